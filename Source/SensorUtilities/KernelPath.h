@@ -15,9 +15,13 @@
 //   // a caller
 //   KERNEL_CALL(useSSE, AddOne(values, count));
 
-#define DECLARE_KERNEL(...)                  \
-  namespace VectorPath { __VA_ARGS__; }      \
-  namespace ScalarPath { __VA_ARGS__; }
+#define DECLARE_KERNEL(...) \
+  namespace VectorPath {    \
+  __VA_ARGS__;              \
+  }                         \
+  namespace ScalarPath {    \
+  __VA_ARGS__;              \
+  }
 
 #define KERNEL_CALL(vector, ...) ((vector) ? VectorPath::__VA_ARGS__ : ScalarPath::__VA_ARGS__)
 

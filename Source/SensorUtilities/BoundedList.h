@@ -1,0 +1,34 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cstddef>
+
+// A list with room for Capacity elements and no more: what does not fit is dropped.
+template <class T, std::size_t Capacity>
+class BoundedList {
+public:
+  bool Add(const T& value) {
+    if (m_count == Capacity) return false;
+    m_elements[m_count++] = value;
+    return true;
+  }
+  void Clear() { m_count = 0; }
+  void Assign(std::size_t count, const T& value) {
+    m_count = std::min(count, Capacity);
+    std::fill_n(m_elements.begin(), m_count, value);
+  }
+
+  int Count() const { return static_cast<int>(m_count); }
+  bool Empty() const { return m_count == 0; }
+  T& operator[](std::size_t i) { return m_elements[i]; }
+  const T& operator[](std::size_t i) const { return m_elements[i]; }
+  T* begin() { return m_elements.data(); }
+  T* end() { return m_elements.data() + m_count; }
+  const T* begin() const { return m_elements.data(); }
+  const T* end() const { return m_elements.data() + m_count; }
+
+private:
+  std::array<T, Capacity> m_elements{};
+  std::size_t m_count = 0;
+};

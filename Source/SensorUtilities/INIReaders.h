@@ -1,0 +1,43 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+
+// Typed values of an INI file. Each reader answers whether the key has a value. The target is left alone when the key
+// is missing, or when its text does not begin with such a value. With verbose, each value read is printed:
+// "Read 'Key'(obj) = value".
+
+bool ReadINIFloat(const std::string& path, std::string_view section, const std::string& key, float& value,
+                  bool verbose = false);
+bool ReadINIBool(const std::string& path, std::string_view section, const std::string& key, bool& value,
+                 bool verbose = false);
+bool ReadINIInt(const std::string& path, std::string_view section, const std::string& key, int32_t& value,
+                bool verbose = false);
+bool ReadINIUInt(const std::string& path, std::string_view section, const std::string& key, uint32_t& value,
+                 bool verbose = false);
+bool ReadINIInt3(const std::string& path, std::string_view section, const std::string& key,
+                 std::array<int32_t, 3>& value, bool verbose = false);
+
+// Values given by name, whatever the case of its letters.
+bool ReadININame(const std::string& path, std::string_view section, const std::string& key,
+                 std::span<const std::string_view> names, int32_t& index, bool verbose = false);
+bool ReadINIResolution(const std::string& path, std::string_view section, const std::string& key, int32_t& resolution,
+                       bool verbose = false);
+
+// How a torso fit may move the model: the kinds by name.
+inline constexpr std::string_view IcpTypeNames[] = {"FULL_TRANSFORMATION", "FULL_ROTATION", "BEND_ONLY",
+                                                    "TWIST_ONLY",          "FREE_TWIST",    "FREE_BEND"};
+bool ReadINIIcpType(const std::string& path, std::string_view section, const std::string& key, int32_t& type,
+                    bool verbose = false);
+
+// A path, always put behind the data directory.
+bool ReadINIPath(const std::string& path, std::string_view section, const std::string& key,
+                 const std::string& dataDirectory, std::string& value, bool verbose = false);
+
+// The key under which a member's setting stands: the text after the last "::" and then after the last ".".
+std::string INIKeyFromExpression(std::string_view expression);
+std::string CapitalizeFirst(std::string_view text);
+std::string ToUpper(std::string_view text);

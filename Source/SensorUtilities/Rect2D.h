@@ -1,0 +1,29 @@
+#pragma once
+
+#include <algorithm>
+#include <limits>
+
+// A rectangle of pixels, bounds included. A default rectangle is empty.
+struct Rect2D {
+  int minX = std::numeric_limits<int>::max();
+  int minY = std::numeric_limits<int>::max();
+  int maxX = std::numeric_limits<int>::min();
+  int maxY = std::numeric_limits<int>::min();
+
+  static constexpr Rect2D Whole(int width, int height) { return {0, 0, width - 1, height - 1}; }
+
+  constexpr bool IsEmpty() const { return minX > maxX || minY > maxY; }
+  constexpr bool Contains(int x, int y) const { return minX <= x && x <= maxX && minY <= y && y <= maxY; }
+  constexpr int Width() const { return maxX - minX + 1; }
+  constexpr int Height() const { return maxY - minY + 1; }
+
+  constexpr void Add(int x, int y) {
+    minX = std::min(minX, x), maxX = std::max(maxX, x);
+    minY = std::min(minY, y), maxY = std::max(maxY, y);
+  }
+  constexpr Rect2D ClippedTo(const Rect2D& other) const {
+    return {std::max(minX, other.minX), std::max(minY, other.minY), std::min(maxX, other.maxX),
+            std::min(maxY, other.maxY)};
+  }
+  constexpr bool operator==(const Rect2D&) const = default;
+};

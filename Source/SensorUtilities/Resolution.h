@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string_view>
+
+// The six internal image sizes. A resolution index is an int from 0 (40x30) to 5 (1280x1024).
+inline constexpr int ResolutionCount = 6;
+inline constexpr int NoResolution = 6;
+
+inline constexpr int ResolutionWidths[ResolutionCount] = {40, 80, 160, 320, 640, 1280};
+inline constexpr int ResolutionHeights[ResolutionCount] = {30, 60, 120, 240, 480, 1024};
+inline constexpr std::string_view ResolutionNames[ResolutionCount + 1] = {"QQQQVGA", "QQQVGA", "QQVGA",  "QVGA",
+                                                                          "VGA",     "SXGA",   "INVALID"};
+
+// The index whose width this is, or NoResolution. Heights are not compared.
+constexpr int ResolutionOfWidth(int width) {
+  for (int index = 0; index < ResolutionCount; ++index)
+    if (ResolutionWidths[index] == width) return index;
+  return NoResolution;
+}
+
+// The same, but a height that is not the table's is refused too.
+constexpr int ResolutionOfSize(int width, int height) {
+  const int index = ResolutionOfWidth(width);
+  return index != NoResolution && ResolutionHeights[index] == height ? index : NoResolution;
+}

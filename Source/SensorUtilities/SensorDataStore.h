@@ -1,0 +1,112 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Pyramid.h"
+#include "Rect2D.h"
+#include "ShiftTables.h"
+#include "WorldPointConverter.h"
+
+// The module's one holder of the current sensor frame: the depth and shift maps of the last three frames at every
+// internal resolution, and the device's conversions. Whoever needs a frame brings the store up to date first; the
+// second to do so in a frame costs nothing. Everything happens on the thread on which the framework calls the module.
+class SensorDataStore {
+public:
+  static constexpr int RingSize = 3;
+
+  static SensorDataStore& Instance();
+
+  SensorDataStore();
+  ~SensorDataStore();
+  SensorDataStore(const SensorDataStore&) = delete;
+  SensorDataStore& operator=(const SensorDataStore&) = delete;
+
+  // Every node that uses the store counts itself; with the last one the store lets go of the depth node.
+  void AddRef();
+  void Release();
+
+  // Makes the store serve this depth node at this resolution or a finer one (NoResolution: one level below the
+  // device's, and never finer than the device). Does nothing when it already does. False, with the reason on the
+  // error stream and in the log, when the device does not offer what is needed; the store then serves nobody.
+  bool Init(const xn::DepthGenerator& depth, int resolution, int shiftStep);
+
+  // Takes in the depth node's newest frame, once. Throws SensorError when the frame cannot be used.
+  void Update();
+
+  // Brings the current depth map of this resolution up to date and measures where the frame has depth.
+  void EnsureAnalysisLevel(int resolution);
+
+  // The maps of the current frame or of one or two frames earlier. The device's own resolution is always there, but
+  // without history when it is finer than the analysis resolution. Throws SensorError for any other finer one.
+  const xn::DepthMetaData& GetDepthLevel(int resolution, int framesBack = 0);
+  const Array2D<uint16_t>& GetShiftLevel(int resolution, int framesBack = 0);
+
+  // Where the current frame has depth: (0, 0, 0, 0) when nowhere. Throws SensorError above the device's resolution.
+  const Rect2D& GetResolutionEntry(int resolution) const;
+
+  // A pixel of this resolution with its shift value, in millimetres.
+  XnPoint3D ProjectiveToRealWorld(int resolution, const XnPoint3D& pixelAndShift) const;
+
+  bool IsReady() const { return m_nAnalysisResolution != NoResolution; }
+  int FrameId() const { return m_nFrameId; }
+  XnUInt64 Timestamp() const { return m_depthMD.Timestamp(); }
+  const xn::DepthMetaData& DeviceDepth() const { return m_depthMD; }  // pixels above the maximum depth included
+  const xn::DepthGenerator& DepthGenerator() const { return m_depthGenerator; }
+  int DeviceResolution() const { return m_nDeviceResolution; }
+  int AnalysisResolution() const { return m_nAnalysisResolution; }
+  int ShiftStep() const { return m_nShiftStep; }
+
+  const ShiftTables& Tables() const { return m_tables; }
+  // For the resolutions 1 (80x60) to the device's.
+  const WorldPointConverter& Converter(int resolution) const { return *m_converters[resolution]; }
+  // Per shift value: the area (mm2, 7 fraction bits) and the side (mm, 11 fraction bits) of a pixel at its depth.
+  const int32_t* AreaAtShiftInt(int resolution) const { return m_areaAtShiftInt[resolution].data(); }
+  const int32_t* LengthAtShiftInt(int resolution) const { return m_lengthAtShiftInt[resolution].data(); }
+
+  // The recording that the depth node's context plays; empty for a live camera.
+  const std::string& RecordingSource() const { return m_strRecordingSource; }
+  const std::string& RecordingFileName() const { return m_strRecordingFileName; }
+  const std::string& RecordingBaseName() const { return m_strRecordingBaseName; }
+
+private:
+  void Reinitialise(const xn::DepthGenerator& depth, int resolution, bool nodeChanged);
+  void ReadFrame();
+  void BuildConversions();
+  void FindRecording();
+  void FillDepth(DepthPyramid& pyramid);
+  void FillShift(ShiftPyramid& pyramid);
+  DepthPyramid& DepthEntry(int framesBack);
+  ShiftPyramid& ShiftEntry(int framesBack);
+
+  int m_nRefCount = 0;
+  xn::DepthGenerator m_depthGenerator;
+  xn::DepthMetaData m_depthMD;
+  xn::DepthMetaData m_deviceLevel;  // the device's map without pixels above the maximum depth, made on request
+  int m_nFrameId = 0;
+  std::optional<int> m_lastFrameId;  // none: the next Update takes in whatever frame is there
+  int m_nDeviceResolution = NoResolution;
+  int m_nAnalysisResolution = NoResolution;
+  int m_nShiftStep = 0;
+  bool m_bNoValidFrameYet = true;
+
+  std::array<DepthPyramid, RingSize> m_depthPyramids;
+  std::array<ShiftPyramid, RingSize> m_shiftPyramids;
+  int m_nCurrentDepth = 0;
+  int m_nCurrentShift = 0;
+  std::array<Rect2D, ResolutionCount> m_validBox;
+
+  ShiftTables m_tables;
+  std::array<std::unique_ptr<WorldPointConverter>, ResolutionCount> m_converters;
+  std::array<std::vector<int32_t>, ResolutionCount> m_areaAtShiftInt;
+  std::array<std::vector<int32_t>, ResolutionCount> m_lengthAtShiftInt;
+
+  std::string m_strRecordingSource;
+  std::string m_strRecordingFileName;
+  std::string m_strRecordingBaseName;
+};

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <cstdint>
+#include <vector>
+
+// Between pixels with depth and real-world millimetres (x right, y up, z away from the camera), for one image size,
+// with tables of a pixel's size at every depth from 0 to the device's maximum.
+class WorldPointConverter {
+public:
+  static constexpr int AreaBits = 7;          // fraction bits of PixelAreaQ7
+  static constexpr int SizeBits = 11;         // of PixelSizeQ11
+  static constexpr int PixelsPerMmBits = 14;  // of PixelsPerMmQ14
+
+  // Throws SensorError when the depth node lacks "ZPPS" or "ZPD" or answers nonsense.
+  WorldPointConverter(int width, int height, const xn::DepthGenerator& depth);
+  WorldPointConverter(int width, int height, float zeroPlanePixelSize, float zeroPlaneDistance, int maxDepth);
+
+  int Width() const { return m_nWidth; }
+  int Height() const { return m_nHeight; }
+  float CenterX() const { return m_fCenterX; }
+  float CenterY() const { return m_fCenterY; }
+  float PixelSizeFactor() const { return m_fFactor; }  // millimetres a pixel covers per millimetre of depth
+
+  // Depths above the device's maximum are read as that maximum plus one, negative ones as 0.
+  int ClampDepth(int depth) const { return depth < 0 ? 0 : depth > m_nMaxIndex ? m_nMaxIndex : depth; }
+
+  // The tables. The depth must lie between 0 and the device's maximum depth + 1.
+  float PixelSize(int depth) const { return m_pixelSize[depth]; }
+  float PixelArea(int depth) const { return m_pixelArea[depth]; }
+  float PixelsPerMm(int depth) const { return m_pixelsPerMm[depth]; }  // 0 at depth 0
+  int32_t PixelSizeQ11(int depth) const { return m_pixelSizeQ11[depth]; }
+  int32_t PixelAreaQ7(int depth) const { return m_pixelAreaQ7[depth]; }
+  int32_t PixelsPerMmQ14(int depth) const { return m_pixelsPerMmQ14[depth]; }
+  const int32_t* PixelSizeQ11Table() const { return m_pixelSizeQ11.data(); }
+  const int32_t* PixelAreaQ7Table() const { return m_pixelAreaQ7.data(); }
+  const int32_t* PixelsPerMmQ14Table() const { return m_pixelsPerMmQ14.data(); }
+
+  XnPoint3D ProjectiveToRealWorld(float x, float y, float z) const {
+    return {(x - m_fCenterX) * m_fFactor * z, (m_fCenterY - y) * m_fFactor * z, z};
+  }
+  // Of a point with z > 0.
+  XnPoint3D RealWorldToProjective(const XnPoint3D& p) const {
+    return {p.X / (m_fFactor * p.Z) + m_fCenterX, m_fCenterY - p.Y / (m_fFactor * p.Z), p.Z};
+  }
+  float LengthToPixels(float z, float length) const { return length / (z * m_fFactor); }
+
+private:
+  int m_nWidth;
+  int m_nHeight;
+  int m_nMaxIndex;
+  float m_fCenterX;
+  float m_fCenterY;
+  float m_fFactor;
+  std::vector<float> m_pixelSize, m_pixelArea, m_pixelsPerMm;
+  std::vector<int32_t> m_pixelSizeQ11, m_pixelAreaQ7, m_pixelsPerMmQ14;
+};
