@@ -1,6 +1,7 @@
 # The build's private list of framework modules: OPEN_NI_INSTALL_PATH=build/<preset>/ni makes the framework use it.
 
 set(ULV_REGISTRY ${CMAKE_BINARY_DIR}/ni)
+add_custom_target(modules)  # all of them
 
 # ulv_module(NAME SOURCES file... [LINK target...] [CONFIG_DIR folder] [INSTALL]): a module that the framework loads.
 function(ulv_module name)
@@ -13,6 +14,7 @@ function(ulv_module name)
   if(ARG_CONFIG_DIR)
     string(APPEND attributes " configDir=\"${ARG_CONFIG_DIR}\"")
   endif()
+  add_dependencies(modules ${name})
   set_property(GLOBAL APPEND_STRING PROPERTY ULV_MODULES "  <Module ${attributes}/>\n")
   if(ARG_INSTALL)
     install(TARGETS ${name} LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})

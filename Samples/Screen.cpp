@@ -1,0 +1,58 @@
+#include "Screen.h"
+
+#include <sys/ioctl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdio>
+
+namespace {
+
+void Paint(std::string& out, int layer, Colour c) {
+  char code[32];
+  std::snprintf(code, sizeof code, "\x1b[%d;2;%d;%d;%dm", layer, c.r, c.g, c.b);
+  out += code;
+}
+
+void Write(const std::string& text) {
+  std::fwrite(text.data(), 1, text.size(), stdout);
+  std::fflush(stdout);
+}
+
+}  // namespace
+
+Screen::Screen() {
+  Write("\x1b[?1049h\x1b[?25l");
+}
+Screen::~Screen() {
+  Write("\x1b[0m\x1b[?25h\x1b[?1049l");
+}
+
+bool Screen::IsTerminal() {
+  return isatty(STDOUT_FILENO);
+}
+
+bool Screen::Fit(int pictureWidth, int pictureHeight) {
+  winsize size{};
+  if (ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) != 0 || size.ws_col < 2 || size.ws_row < 2) size = {25, 80, 0, 0};
+  const int width = std::min<int>(size.ws_col, (size.ws_row - 1) * 2 * pictureWidth / pictureHeight);
+  const int height = width * pictureHeight / pictureWidth / 2 * 2;
+  if (width != m_width || height != m_height || size.ws_col != m_columns) Write("\x1b[0m\x1b[2J");
+  m_width = width, m_height = height, m_columns = size.ws_col;
+  m_pixels.resize(static_cast<std::size_t>(m_width) * m_height);
+  return m_height > 0;
+}
+
+void Screen::Show(const std::string& line) {
+  std::string out = "\x1b[H";
+  for (int y = 0; y + 1 < m_height; y += 2) {
+    for (int x = 0; x < m_width; ++x) {
+      if (x == 0 || At(x, y) != At(x - 1, y)) Paint(out, 38, At(x, y));
+      if (x == 0 || At(x, y + 1) != At(x - 1, y + 1)) Paint(out, 48, At(x, y + 1));
+      out += "▀";
+    }
+    out += "\x1b[0m\r\n";
+  }
+  out += line.substr(0, m_columns - 1) + "\x1b[K";
+  Write(out);
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+struct Colour {
+  unsigned char r, g, b;
+  bool operator==(const Colour&) const = default;
+};
+
+// The terminal as a picture: each character shows two pixels, one above the other, with a line of text below.
+class Screen {
+public:
+  Screen();   // clears the terminal and hides the cursor
+  ~Screen();  // and gives it back
+
+  static bool IsTerminal();
+
+  // Takes the terminal's present size, for pictures of this shape; true as long as there is room for one.
+  bool Fit(int pictureWidth, int pictureHeight);
+  int Width() const { return m_width; }
+  int Height() const { return m_height; }
+  Colour& At(int x, int y) { return m_pixels[static_cast<std::size_t>(y) * m_width + x]; }
+
+  void Show(const std::string& line);
+
+private:
+  int m_width = 0;
+  int m_height = 0;
+  int m_columns = 0;
+  std::vector<Colour> m_pixels;
+};
