@@ -16,7 +16,7 @@
 //   struct FloorSettings { float maxSlope = 0.3f; int rows = 5; };
 //   constexpr Setting<FloorSettings> FloorSettingsTable[] = {
 //       {"MaxSlope", &FloorSettings::maxSlope, 0, 1}, {"Rows", &FloorSettings::rows}};
-//   ReadSettings(path, "Floor", std::span(FloorSettingsTable), settings);
+//   ReadSettings(path, "Floor", FloorSettingsTable, settings);
 template <class S>
 struct Setting {
   const char* key;
@@ -69,6 +69,7 @@ bool ReadSetting(const std::string& path, std::string_view section, const Settin
         } else {
           found = SettingsDetail::Read(path, section, setting.key, value, verbose);
         }
+        if (!found) return false;
         if (SettingsDetail::IsWithin(value, setting.lowest, setting.highest))
           settings.*member = value;
         else
