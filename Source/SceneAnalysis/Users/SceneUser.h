@@ -1,0 +1,96 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "BoundedList.h"
+#include "Box3D.h"
+#include "Motion/Suspect.h"
+#include "RoomProjection.h"
+#include "Users/ComponentTable.h"
+
+// What user segmentation remembers of a person from frame to frame. Image boxes hold columns and rows of the analysis
+// resolution with the depth in millimetres, room boxes millimetres.
+struct SceneUser {
+  static constexpr int HistoryLength = 100;
+  static constexpr int MaxComponents = 500;
+
+  struct Point {
+    int x = 0, y = 0, z = 0;
+    bool operator==(const Point&) const = default;
+  };
+
+  int id = 0;
+  bool alive = false;
+  uint32_t age = 0;  // updates since the user was found
+  bool isNew = false;
+
+  // This frame's components. A component that was handed on may still stand here: its userId decides.
+  BoundedList<int, MaxComponents> ccs;
+
+  // Where the user was: rings with the newest entry at historyIndex.
+  std::array<Point, HistoryLength> comHistory{};   // centre of mass, world mm; (0, 0, 0) without pixels
+  std::array<int, HistoryLength> bottomHistory{};  // world y of the feet, mm
+  int historyIndex = 0;
+  bool historyFull = false;
+
+  // The centre for tracking through merges and splits, mm.
+  Point robustCenter, velocity, predictedCenter;
+  int64_t robustArea = 0;   // mm2
+  bool robustPart = false;  // the centre is that of one part of a user who was split
+  int splitColumn = -1;     // where the last split went through: a column, or a gap in depth (mm); -1 for none
+  int splitFarDepth = -1;
+  int splitNearDepth = -1;
+
+  // This frame.
+  Box3D<int> box, worldBox;
+  int64_t area = 0;    // mm2
+  int64_t fgArea = 0;  // mm2, in front of the background
+
+  // The whole body, also while part of it is hidden.
+  int height = 0;         // mm, never shrinks
+  int widthEstimate = 0;  // mm
+  int depthEstimate = 0;  // mm
+  int stableX = 0, stableZ = 0;
+  Box3D<int> stableBox;
+
+  // Where the user was when the background was last learnt anew.
+  Box3D<int> referenceBox;
+  bool referenceLost = false;
+  bool referenceFresh = false;
+
+  // Who hides whom.
+  bool occluded = false;  // wholly
+  bool partiallyOccluded = false;
+  bool occluding = false;
+  PerUser<bool> occludedBy{};
+  PerUser<bool> occludes{};
+  int shadowLeft = 0, shadowRight = 0;  // columns that the user hides, the sensor's shadow included
+  bool occludedByLeftSide = false, occludedByRightSide = false;  // cut off by an edge of the picture
+  int leftSideX = 0, rightSideX = 0;
+  bool occludedByNoDepth = false;
+  int occlusionTime = 0;  // consecutive updates of being wholly hidden
+  bool isRedetected = false;
+
+  bool inContact = false;  // another user touches this one
+  int contactUserId = 0;   // the user whom this one touches, 0 for nobody
+
+  const Point& Center() const { return comHistory[historyIndex]; }
+
+  // The record for a new person; what the person before left in boxes and areas stays until the first update.
+  void Reset(int newId);
+  void InitFromBox(const Box3D<int>& imageBox, int newId, const RoomProjection& room);
+  void InitFromSuspect(const Suspect& suspect, int newId, const RoomProjection& room);
+
+  // One frame: the centre of mass (world mm), the extent, the areas, and in how many rows something nearer cuts the
+  // user off.
+  void Update(const Point& center, const Box3D<int>& imageBox, const Box3D<int>& roomBox, int64_t newArea,
+              int64_t newFgArea, int occludedRows, const RoomProjection& room);
+
+  // Names that the skeleton tracker uses.
+  int GetId() const { return id; }
+  bool IsAlive() const { return alive; }
+  bool IsOccluded() const { return occluded; }
+  bool IsOccludedByLeftSide() const { return occludedByLeftSide; }
+  bool IsOccludedByRightSide() const { return occludedByRightSide; }
+};

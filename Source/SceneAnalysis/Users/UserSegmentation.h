@@ -1,0 +1,52 @@
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "ConnectedComponentDetector.h"
+#include "Farfield.h"
+#include "Floor/FloorDetector.h"
+#include "LabelPyramid.h"
+#include "Motion/MotionDetector.h"
+#include "ProfileFile.h"
+#include "ScenePoint.h"
+#include "Users/ComponentTable.h"
+#include "Users/SceneUsers.h"
+#include "Users/SegmentationFrame.h"
+#include "Users/TouchingPair.h"
+
+// The last stage of a frame: splits the depth map into connected components, gives each to one of at most ten users or
+// to nobody, and leaves a map of user ids.
+class UserSegmentation {
+public:
+  void Init(int resolution, bool useSSE);
+  void OpenProfile(const std::string& path);
+
+  // One frame, which the frame store and the other stages already hold.
+  void Update(ConstMap shadow, const MotionDetector& motion, const FloorDetector& floor, Farfield& background,
+              const ScenePoints& points);
+
+  const SceneUser& GetUser(int id) const { return m_users[id]; }
+  LabelPyramid& CurrentLabels() { return m_labelPyramids[m_currentLabels]; }
+  const ComponentTable& Components() const { return m_components; }
+  const TouchingPairs& Pairs() const { return m_touchingPairs; }
+  const Box3D<int>& UsersBox() const { return m_usersBox; }  // around all users of this frame
+
+private:
+  // Across frames.
+  SceneUsers m_users;
+  TouchingPairs m_touchingPairs;
+  std::array<LabelPyramid, 2> m_labelPyramids;  // this frame's and the one before's, taking turns
+  int m_currentLabels = 0;
+  int m_resolution = NoResolution;
+  bool m_useSSE = true;
+
+  // This frame.
+  SegmentationFrame m_frame;
+  ComponentTable m_components;
+  ContactMatrix m_contacts{};
+  Box3D<int> m_usersBox;
+  ConnectedComponentDetector m_ccDetector;
+
+  ProfileFile m_profile;
+};
