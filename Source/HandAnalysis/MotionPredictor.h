@@ -1,0 +1,40 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <cstdint>
+#include <limits>
+
+inline constexpr int64_t NoTime = std::numeric_limits<int64_t>::max();
+
+// Where a hand will be, on the line through the last two recorded positions, and how far off that may be.
+class ZoLinearMotionPredictor {
+public:
+  struct Sample {
+    XnPoint3D position = {0, 0, 0};  // mm
+    int64_t time = NoTime;           // microseconds
+  };
+  struct Prediction {
+    XnPoint3D position;
+    float radius;  // mm, the same on every axis
+  };
+
+  ZoLinearMotionPredictor() = default;
+  // Knows one position and no motion before it.
+  explicit ZoLinearMotionPredictor(const Sample& last) : m_last(last) {}
+
+  void Reset(const XnPoint3D& position, int64_t time) { m_last = m_previous = {position, time}; }
+  void Update(const XnPoint3D& position, int64_t time) {
+    m_previous = m_last;
+    m_last = {position, time};
+  }
+  Prediction Predict(int64_t time) const;
+
+  const Sample& Last() const { return m_last; }
+
+private:
+  static constexpr float MaxSpeed = 1000.0f;  // mm per second
+
+  Sample m_last;
+  Sample m_previous;
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <cstdint>
+
+enum class HandEvent { Created, Destroyed, Updated, TouchingFOVEdge };
+enum class ImageEdge { None = -1, Left, Right, Top, Bottom };
+
+// What the hand tracker manager tells its listeners.
+struct ZorHandEventRecord {
+  HandEvent event;
+  uint32_t frameId;
+  uint64_t timestamp;  // microseconds
+  uint32_t handId;
+  bool singleHand;     // it is the only one that is tracked
+  XnPoint3D position;  // mm; (0, 0, 0) for a hand that is destroyed
+  ImageEdge edge = ImageEdge::None;
+};
