@@ -2,11 +2,11 @@
 
 #include <XnCppWrapper.h>
 
-#include <array>
 #include <cstdint>
-#include <memory>
+#include <vector>
 
 #include "Array2D.h"
+#include "MapView.h"
 #include "Rect2D.h"
 #include "Resolution.h"
 #include "ShiftTables.h"
@@ -17,58 +17,63 @@ inline constexpr int LowestHandResolution = 1;
 inline constexpr int HighestHandResolution = 4;
 
 // One depth frame at one resolution, with its conversions. A view for the length of a call: the maps belong to
-// whoever filled them. All depths are below or at the device's maximum, so that they may index its tables.
+// whoever filled them. No depth is above the device's maximum, so that every one may index the device's tables.
 struct ZoDepthMapContainer {
-  const Array2D<uint16_t>* depth = nullptr;  // millimetres, 0 where there is none
-  const Array2D<uint16_t>* shift = nullptr;  // the device's shift of every depth; absent where nobody needs it
+  ConstMap depth;  // millimetres, 0 where there is none
+  ConstMap shift;  // the device's shift of every depth; empty where nobody needs it
   const ShiftTables* tables = nullptr;
   const WorldPointConverter* converter = nullptr;
   XnNodeHandle node = nullptr;  // the depth node whose frame this is
   uint32_t frameId = 0;
-  uint64_t timestamp = 0;  // microseconds
+  int64_t timestamp = 0;  // microseconds
 
-  int Width() const { return depth->Columns(); }
-  int Height() const { return depth->Rows(); }
+  int Width() const { return depth.Width(); }
+  int Height() const { return depth.Height(); }
+  Rect2D Bounds() const { return depth.Bounds(); }
   int MaxDepth() const { return tables->MaxDepth(); }
   int Resolution() const { return ResolutionOfSize(Width(), Height()); }
-  Rect2D Bounds() const { return Rect2D::Whole(Width(), Height()); }
 
   // 0 outside the map.
-  uint16_t DepthAt(int x, int y) const { return Bounds().Contains(x, y) ? (*depth)(x, y) : uint16_t{0}; }
+  int DepthAt(int x, int y) const { return Bounds().Contains(x, y) ? depth(x, y) : 0; }
 };
 
-// The current frame of a depth node at every hand resolution up to the node's own. One resolution is the working one.
+// The current frame of a depth node at the resolution that suits the hands, and the frame before.
 class ZorMultiResDepthMapContainer {
 public:
-  // Throws SensorError for a node that lacks a conversion property or delivers none of the hand resolutions.
+  // Throws SensorError when the node lacks a conversion property or its maps have none of the hand resolutions.
   explicit ZorMultiResDepthMapContainer(const xn::DepthGenerator& depth);
 
-  int NativeResolution() const { return m_nNative; }
-  int WorkingResolution() const { return m_nWorking; }
+  // The working resolution; the node's own at first.
+  int Resolution() const { return m_nResolution; }
   void SetResolution(int resolution);
 
-  // Takes in the node's frame and makes the working resolution's maps. Without shifts, Current() has no shift map.
-  void Update(const xn::DepthMetaData& frame, uint32_t frameId, uint64_t timestamp, bool withShifts = true);
+  // Takes in a frame, which must have the working resolution or a finer one. A frame without data has no depth
+  // anywhere. Only with shifts does Current() have a shift map.
+  void Update(const xn::DepthMetaData& frame, bool withShifts);
 
   const ZoDepthMapContainer& Current() const { return m_current; }
 
-  // The frame at any other resolution up to the native one, depth only, made on the first request.
+  // The current frame at a resolution up to the working one, depth only.
   ZoDepthMapContainer Level(int resolution);
 
+  // Makes the current frame the previous one. There is no current frame until the next update.
+  void KeepAsPrevious();
+  void ForgetPrevious() { m_previous = ZoDepthMapContainer(); }
+  const ZoDepthMapContainer& Previous() const { return m_previous; }  // with empty maps when there is none
+
 private:
-  struct DepthLevel {
+  struct Maps {
     Array2D<uint16_t> depth;
-    std::unique_ptr<WorldPointConverter> converter;
-    bool isCurrent = false;
+    Array2D<uint16_t> shift;
   };
-  void FillLevel(int resolution);
 
   XnNodeHandle m_hNode;
   ShiftTables m_tables;
-  int m_nNative;
-  int m_nWorking;
-  std::array<DepthLevel, HighestHandResolution + 1> m_levels;
-  Array2D<uint16_t> m_shift;
-  xn::DepthMetaData m_frame;  // shares the node's pixels until the next update
+  std::vector<WorldPointConverter> m_converters;  // by resolution, from the lowest one
+  int m_nResolution;
+  Maps m_currentMaps;
+  Maps m_previousMaps;
+  Array2D<uint16_t> m_levelMap;
   ZoDepthMapContainer m_current;
+  ZoDepthMapContainer m_previous;
 };

@@ -15,9 +15,9 @@ class ZoHeadDetector {
 public:
   struct Blob {
     Rect2D pixelBox;
-    XnPoint3D position = {0, 0, 0};             // mm
-    std::optional<DepthRange> depths;           // only these pixels belong to it
-    const Array2D<uint16_t>* labels = nullptr;  // only pixels with its label do
+    XnPoint3D position = {0, 0, 0};    // mm
+    std::optional<DepthRange> depths;  // only these pixels belong to it
+    ConstMap labels;                   // only pixels with its label do
     uint16_t label = 0;
   };
 

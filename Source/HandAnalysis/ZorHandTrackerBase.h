@@ -7,7 +7,7 @@
 
 #include "Box3D.h"
 #include "MotionPredictor.h"
-#include "Rect2D.h"
+#include "SearchRegion.h"
 #include "ZoDepthMapContainer.h"
 
 enum class TrackerState {
@@ -16,21 +16,12 @@ enum class TrackerState {
   Inactive,  // free
 };
 
-// An interval of depths, bounds included. A default one is empty.
-struct DepthRange {
-  int min = std::numeric_limits<int>::max();
-  int max = std::numeric_limits<int>::min();
-
-  bool IsEmpty() const { return min > max; }
-  bool Contains(int depth) const { return min <= depth && depth <= max; }
-};
-
 struct HandTrackerBaseSettings {
-  int maxIterations = 5;                                         // "MaxIterations"
-  float lostTimeLimit = 1.0f;                                    // "LostTrackingRecoveryTimeLimit", seconds
-  float convergenceDistance = 10.0f;                             // "ConvergenceDistanceThreshold", mm
-  Box3D<float> searchSize = {-75, -75, -75, 75, 75, 75};         // "SearchBoundsSizeRW", mm around the position
-  Box3D<float> searchLimit = {-200, -200, -200, 200, 200, 200};  // however uncertain the position is
+  int32_t maxIterations = 5;          // "MaxIterations" of the search for the hand's centre
+  float lostTimeLimit = 1.0f;         // "LostTrackingRecoveryTimeLimit", seconds
+  float convergenceDistance = 10.0f;  // "ConvergenceDistanceThreshold", mm
+  SearchSize search = {{-75, -75, -75, 75, 75, 75},
+                       {-200, -200, -200, 200, 200, 200}};  // the size is "SearchBoundsSizeRW"
 };
 
 // Follows one hand from frame to frame. In every frame its owner first calls ComputePredictionAndBounds, then Update.
@@ -39,10 +30,10 @@ class ZorHandTrackerBase {
 public:
   virtual ~ZorHandTrackerBase() = default;
 
-  // Reads the section that LogName names. The last step of a derived tracker's set-up.
+  // Reads the section that LogName names.
   virtual void ReadConfig(const std::string& configPath, bool verbose);
 
-  // Starts at a position with a depth above 0; false, and no change, for any other.
+  // Starts at a position. False, and no change, for one that is not in front of the camera.
   virtual bool Activate(const ZoDepthMapContainer& frame, const XnPoint3D& position);
   void ComputePredictionAndBounds(const ZoDepthMapContainer& frame);
   void Update(const ZoDepthMapContainer& frame);
@@ -55,27 +46,27 @@ public:
   void SetState(TrackerState state) { m_state = state; }
   const XnPoint3D& Position() const { return m_position; }
   const ZoLinearMotionPredictor& Predictor() const { return m_predictor; }
-  const Rect2D& PixelBounds() const { return m_pixelBounds; }
-  const DepthRange& DepthBounds() const { return m_depthBounds; }
-  const Box3D<float>& HandBounds() const { return m_handBounds; }
+  const Rect2D& PixelBounds() const { return m_search.pixels; }
+  const DepthRange& DepthBounds() const { return m_search.depths; }
+  const Box3D<float>& HandBounds() const { return m_handBounds; }  // mm
 
 protected:
   explicit ZorHandTrackerBase(const HandTrackerBaseSettings& settings = {}) : m_settings(settings) {}
 
-  // The steps of Update and what they are made of.
   virtual const char* LogName() const { return "BaseTracker"; }
+
+  // The steps of Update. Those before the last run only as long as the state is active.
   virtual void PrepareForSteps(const ZoDepthMapContainer&) {}
-  // Moves the position until it rests; answers the number of iterations.
-  virtual int StepToConvergence(const ZoDepthMapContainer& frame);
+  virtual int StepToConvergence(const ZoDepthMapContainer& frame);  // answers the number of iterations
   virtual void Validate(const ZoDepthMapContainer&) {}
   virtual void UpdateTrackerState(const ZoDepthMapContainer& frame);
-  // The region to search around the position; lost when it is empty. "predicting": before the steps of the frame.
+
+  // Finds the region to search around the position; the hand is lost when there is none. "Predicting" tells the call
+  // that opens a frame from those of the iterations.
   virtual void CheckBounds(const ZoDepthMapContainer& frame, bool predicting);
   // Moves the position onto the hand; false when there is none.
   virtual bool ComputeHandCenter(const ZoDepthMapContainer&, XnPoint3D&) { return true; }
-  virtual bool UpdateBoundsAndCenter(const ZoDepthMapContainer& frame);
-  // The box in the world that the searched pixels and depths span.
-  void UpdateHandBounds(const ZoDepthMapContainer& frame);
+  bool UpdateBoundsAndCenter(const ZoDepthMapContainer& frame);
 
   HandTrackerBaseSettings m_settings;
   uint32_t m_nId = 0;
@@ -85,8 +76,6 @@ protected:
   XnPoint3D m_previousPosition = {0, 0, 0};
   ZoLinearMotionPredictor m_predictor;
   float m_fPredictionRadius = 0;  // mm
-  Box3D<float> m_searchBox;       // mm around the position
-  Rect2D m_pixelBounds;
-  DepthRange m_depthBounds;
+  SearchRegion m_search;
   Box3D<float> m_handBounds;
 };
