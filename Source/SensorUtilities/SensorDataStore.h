@@ -3,7 +3,6 @@
 #include <XnCppWrapper.h>
 
 #include <array>
-#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -33,7 +32,7 @@ public:
 
   // Makes the store serve this depth node at this resolution or a finer one (NoResolution: one level below the
   // device's, and never finer than the device). Does nothing when it already does. False, with the reason on the
-  // error stream and in the log, when the device does not offer what is needed; the store then serves nobody.
+  // error stream and in the log, when the device does not offer what is needed; the store then stays as it was.
   bool Init(const xn::DepthGenerator& depth, int resolution, int shiftStep);
 
   // Takes in the depth node's newest frame, once. Throws SensorError when the frame cannot be used.
@@ -42,12 +41,13 @@ public:
   // Brings the current depth map of this resolution up to date and measures where the frame has depth.
   void EnsureAnalysisLevel(int resolution);
 
-  // The maps of the current frame or of one or two frames earlier. The device's own resolution is always there, but
-  // without history when it is finer than the analysis resolution. Throws SensorError for any other finer one.
+  // The maps of the current frame or of one or two frames earlier. Throws SensorError for a resolution finer than the
+  // analysis resolution. Only the depth map of the device's own resolution is always there, then without history.
   const xn::DepthMetaData& GetDepthLevel(int resolution, int framesBack = 0);
   const Array2D<uint16_t>& GetShiftLevel(int resolution, int framesBack = 0);
 
-  // Where the current frame has depth: (0, 0, 0, 0) when nowhere. Throws SensorError above the device's resolution.
+  // Where the frame has depth, as EnsureAnalysisLevel found it: (0, 0, 0, 0) when nowhere. Throws SensorError above
+  // the device's resolution.
   const Rect2D& GetResolutionEntry(int resolution) const;
 
   // A pixel of this resolution with its shift value, in millimetres.
@@ -63,7 +63,7 @@ public:
   int ShiftStep() const { return m_nShiftStep; }
 
   const ShiftTables& Tables() const { return m_tables; }
-  // For the resolutions 1 (80x60) to the device's.
+  // For every resolution but 0 (40x30).
   const WorldPointConverter& Converter(int resolution) const { return *m_converters[resolution]; }
   // Per shift value: the area (mm2, 7 fraction bits) and the side (mm, 11 fraction bits) of a pixel at its depth.
   const int32_t* AreaAtShiftInt(int resolution) const { return m_areaAtShiftInt[resolution].data(); }
@@ -75,34 +75,34 @@ public:
   const std::string& RecordingBaseName() const { return m_strRecordingBaseName; }
 
 private:
-  void Reinitialise(const xn::DepthGenerator& depth, int resolution, bool nodeChanged);
-  void ReadFrame();
-  void BuildConversions();
+  void BuildConversions(const xn::DepthGenerator& depth);
+  void RestartRings(int deviceResolution);
   void FindRecording();
   void FillDepth(DepthPyramid& pyramid);
-  void FillShift(ShiftPyramid& pyramid);
-  DepthPyramid& DepthEntry(int framesBack);
-  ShiftPyramid& ShiftEntry(int framesBack);
+  void FillShift();
+  const xn::DepthMetaData& DeviceLevel();
+  int RingEntry(int framesBack) const { return (m_nCurrent + RingSize - framesBack) % RingSize; }
 
   int m_nRefCount = 0;
   xn::DepthGenerator m_depthGenerator;
-  xn::DepthMetaData m_depthMD;
-  xn::DepthMetaData m_deviceLevel;  // the device's map without pixels above the maximum depth, made on request
+  xn::DepthMetaData m_depthMD;  // its pixels stay the framework's
   int m_nFrameId = 0;
   std::optional<int> m_lastFrameId;  // none: the next Update takes in whatever frame is there
   int m_nDeviceResolution = NoResolution;
-  int m_nAnalysisResolution = NoResolution;
+  int m_nFinestRequest = 0;
+  int m_nAnalysisResolution = NoResolution;  // the finest request, as far as the device goes
   int m_nShiftStep = 0;
   bool m_bNoValidFrameYet = true;
 
   std::array<DepthPyramid, RingSize> m_depthPyramids;
   std::array<ShiftPyramid, RingSize> m_shiftPyramids;
-  int m_nCurrentDepth = 0;
-  int m_nCurrentShift = 0;
+  int m_nCurrent = 0;
+  xn::DepthMetaData m_deviceLevel;  // the device's map without pixels above the maximum depth, made on request
+  bool m_bDeviceLevelUpToDate = false;
   std::array<Rect2D, ResolutionCount> m_validBox;
 
   ShiftTables m_tables;
-  std::array<std::unique_ptr<WorldPointConverter>, ResolutionCount> m_converters;
+  std::array<std::optional<WorldPointConverter>, ResolutionCount> m_converters;
   std::array<std::vector<int32_t>, ResolutionCount> m_areaAtShiftInt;
   std::array<std::vector<int32_t>, ResolutionCount> m_lengthAtShiftInt;
 
