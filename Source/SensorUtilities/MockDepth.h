@@ -42,7 +42,9 @@ public:
   xn::DepthGenerator& Node() { return m_depth; }
 
   void SetMode(int width, int height) {
-    XnMapOutputMode mode{static_cast<XnUInt32>(width), static_cast<XnUInt32>(height), 30};
+    const XnMapOutputMode mode{static_cast<XnUInt32>(width), static_cast<XnUInt32>(height), 30};
+    m_depth.SetIntProperty(XN_PROP_SUPPORTED_MAP_OUTPUT_MODES_COUNT, 1);
+    m_depth.SetGeneralProperty(XN_PROP_SUPPORTED_MAP_OUTPUT_MODES, sizeof mode, &mode);
     Check(m_depth.SetGeneralProperty(XN_PROP_MAP_OUTPUT_MODE, sizeof mode, &mode));
   }
   void SetFieldOfView(double horizontal, double vertical) {
