@@ -2,12 +2,8 @@
 
 #include <cstdint>
 
+#include "FixedPoint.h"
 #include "WorldPointConverter.h"
-
-// (value + half) >> bits: a fixed-point number rounded to whole units.
-constexpr int RoundShift(int64_t value, int bits) {
-  return static_cast<int>((value + (int64_t{1} << (bits - 1))) >> bits);
-}
 
 // From pixels with depth to whole millimetres of the camera's world (x right, y up, z away), and on to the room, which
 // is the same world turned about the x axis until the floor is level.
