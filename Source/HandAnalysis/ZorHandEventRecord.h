@@ -11,7 +11,7 @@ enum class ImageEdge { None = -1, Left, Right, Top, Bottom };
 struct ZorHandEventRecord {
   HandEvent event;
   uint32_t frameId;
-  uint64_t timestamp;  // microseconds
+  int64_t timestamp;  // microseconds
   uint32_t handId;
   bool singleHand;     // it is the only one that is tracked
   XnPoint3D position;  // mm; (0, 0, 0) for a hand that is destroyed

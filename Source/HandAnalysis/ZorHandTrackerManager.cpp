@@ -1,0 +1,233 @@
+#include "ZorHandTrackerManager.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "Log.h"
+#include "SettingsTable.h"
+#include "Vector3.h"
+#include "ZorExtremePointsReporter.h"
+#include "ZorHandDetector.h"
+
+namespace {
+
+using S = HandTrackerManagerSettings;
+constexpr double MaxShort = std::numeric_limits<int16_t>::max();
+constexpr Setting<S> ManagerSettings[] = {
+    {"AdaptiveDownscaleClosestVGA", &S::adaptiveDownscaleClosestVGA, -MaxShort, MaxShort},
+    {"AdaptiveDownscaleClosestQVGA", &S::adaptiveDownscaleClosestQVGA, -MaxShort, MaxShort},
+    {"UseExtremesTracking", &S::useExtremesTracking},
+};
+
+}  // namespace
+
+// Keeps the list of hands in place while somebody goes through it.
+class ZorHandTrackerManager::Walk {
+public:
+  explicit Walk(ZorHandTrackerManager& manager) : m_manager(manager) { ++m_manager.m_nWalks; }
+  ~Walk() {
+    if (--m_manager.m_nWalks == 0) std::erase_if(m_manager.m_hands, [](const Hand& hand) { return hand.hasEnded; });
+  }
+  Walk(const Walk&) = delete;
+  Walk& operator=(const Walk&) = delete;
+
+private:
+  ZorHandTrackerManager& m_manager;
+};
+
+ZorHandTrackerManager::ZorHandTrackerManager(const xn::DepthGenerator& depth, const std::string& configPath,
+                                             bool verbose)
+    : m_scene(depth) {
+  ReadSettings(configPath, "HandTrackerManager", ManagerSettings, m_settings, verbose);
+  ResizeBuffers(m_scene.frames.Resolution());
+  for (int i = 0; i < MaxHands; ++i) {
+    m_trackers.push_back(std::make_unique<ZorHandTracker>(m_scene));
+    m_trackers.back()->ReadConfig(configPath, verbose);
+  }
+  m_hands.reserve(MaxHands);
+  ZorExtremePointsReporter::Instance().Init(configPath, verbose);
+}
+
+// Near hands are large: a small picture is enough for them.
+int ZorHandTrackerManager::ChooseResolution(const xn::DepthMetaData& frame) const {
+  float nearest = std::numeric_limits<float>::max();
+  for (const Hand& hand : m_hands)
+    nearest = std::min(nearest, hand.tracker->Position().Z);
+  const int resolution = nearest < static_cast<float>(m_settings.adaptiveDownscaleClosestQVGA)  ? 2
+                         : nearest < static_cast<float>(m_settings.adaptiveDownscaleClosestVGA) ? 3
+                                                                                                : 4;
+  return std::min(resolution, ResolutionOfWidth(static_cast<int>(frame.XRes())));
+}
+
+void ZorHandTrackerManager::ResizeBuffers(int resolution) {
+  m_handMask.SetResolution(resolution);
+  m_scene.background.SetResolution(resolution);
+  m_scene.maps.SetResolution(resolution);
+  m_scene.partition.Clear();
+}
+
+void ZorHandTrackerManager::TakeFrame(const xn::DepthMetaData& frame, bool withShifts) {
+  m_scene.frames.Update(frame, withShifts);
+  m_nFrameId = m_scene.frames.Current().frameId;
+  m_nTimestamp = m_scene.frames.Current().timestamp;
+}
+
+void ZorHandTrackerManager::Update(const xn::DepthMetaData& frame) {
+  StageTimer timer("ZorTiming", "HandTrackerManager");
+  const int resolution = ChooseResolution(frame);
+  if (resolution != m_scene.frames.Resolution()) {
+    m_scene.frames.SetResolution(resolution);
+    ResizeBuffers(resolution);
+  }
+  timer.Step(" - UpdateResolution time: ");
+  TakeFrame(frame, !m_hands.empty());
+  timer.Step(" - container update time: ");
+  if (m_settings.useExtremesTracking != 0) ZorExtremePointsReporter::Instance().Update(m_scene.frames.Current());
+  timer.Step(" - Tracking extreme points time: ");
+  if (m_hands.empty()) {
+    m_scene.frames.ForgetPrevious();
+  } else {
+    UpdateTrackedHands();
+    timer.Step(" - UpdateTrackedHands time: ");
+    // The background learns last: it would take a new hand for its own.
+    UpdateBackgroundModel();
+    timer.Step(" - UpdateBackgroundModel time: ");
+    m_scene.maps.KeepAsPrevious();
+    m_scene.frames.KeepAsPrevious();
+  }
+  timer.Total(" - Update time: ");
+}
+
+void ZorHandTrackerManager::UpdateTrackedHands() {
+  const ZoDepthMapContainer& frame = m_scene.frames.Current();
+  m_scene.maps.BeginFrame();
+  m_scene.partition.Clear();
+  m_scene.extremePoints.clear();
+  if (m_settings.useExtremesTracking != 0)
+    for (const ZorReportedPoint& point : ZorExtremePointsReporter::Instance().GetPoints())
+      m_scene.extremePoints.push_back(point.bounds);
+
+  for (const Hand& hand : m_hands) {
+    hand.tracker->BeginFrame();
+    hand.tracker->ComputePredictionAndBounds(frame);
+  }
+  FixOverlappingTrackers();
+  for (const Hand& hand : m_hands)
+    hand.tracker->Update(frame);
+  ReportTrackedHands();
+}
+
+// Of two trackers on the same hand the later one goes.
+void ZorHandTrackerManager::FixOverlappingTrackers() {
+  constexpr float OverlapMm2 = 25.0f * 25.0f;
+  for (std::size_t i = 0; i < m_hands.size(); ++i)
+    for (std::size_t j = i + 1; j < m_hands.size(); ++j) {
+      const ZorHandTracker& kept = *m_hands[i].tracker;
+      ZorHandTracker& later = *m_hands[j].tracker;
+      if (kept.State() == TrackerState::Inactive || later.State() == TrackerState::Inactive) continue;
+      if (SquaredDistance3(kept.Predictor().Last().position, later.Predictor().Last().position) < OverlapMm2 &&
+          SquaredDistance3(kept.Position(), later.Position()) < OverlapMm2)
+        later.Stop();
+    }
+}
+
+void ZorHandTrackerManager::ReportTrackedHands() {
+  const Walk walk(*this);
+  // Hands that a listener starts meanwhile have their first frame later.
+  const std::size_t count = m_hands.size();
+  for (std::size_t i = 0; i < count; ++i) {
+    Hand& hand = m_hands[i];
+    const ZorHandTracker& tracker = *hand.tracker;
+    if (!hand.hasEnded && tracker.PreviousState() == TrackerState::Inactive) EndHand(hand);
+    if (!hand.hasEnded && tracker.PreviousState() == TrackerState::Active)
+      Notify(MakeRecord(HandEvent::Updated, tracker));
+    if (hand.hasEnded) continue;
+    const ImageEdge edge = tracker.FindFieldOfViewEdge();
+    if (edge == ImageEdge::None) continue;
+    ZorHandEventRecord record = MakeRecord(HandEvent::TouchingFOVEdge, tracker);
+    record.edge = edge;
+    Notify(record);
+  }
+}
+
+void ZorHandTrackerManager::UpdateBackgroundModel() {
+  if (m_hands.empty()) return;
+  const ZoDepthMapContainer& frame = m_scene.frames.Current();
+  m_handMask.Clear();
+  for (const Hand& hand : m_hands)
+    m_handMask.Add(frame, hand.tracker->Position(), hand.tracker->Direction());
+  m_scene.background.Update(frame, m_handMask.Labels(), m_handMask.Label());
+}
+
+uint32_t ZorHandTrackerManager::StartTracking(const xn::DepthMetaData& frame, const XnPoint3D& position) {
+  for (const Hand& hand : m_hands)
+    if (!hand.hasEnded && hand.tracker->PreviousState() == TrackerState::Active &&
+        hand.tracker->HandBounds().Contains(position))
+      return 0;
+  TakeFrame(frame, true);
+  return StartHand(position, HandSize());
+}
+
+uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position, const HandSize& size) {
+  ZorHandTracker* tracker = FindFreeTracker();
+  if (tracker == nullptr) return 0;
+  const uint32_t id = m_nNextHandId++;
+  tracker->SetID(id);
+  const ZoDepthMapContainer& frame = m_scene.frames.Current();
+  if (HandCount() == 0) m_scene.background.Prime(frame);
+  if (!tracker->StartTracking(frame, position, size)) return 0;
+
+  // The hand was there before its tracker: what was learnt there is no background.
+  m_handMask.Clear();
+  const Rect2D masked = m_handMask.Add(frame, position, tracker->Direction());
+  for (int y = masked.minY; y <= masked.maxY; ++y)
+    for (int x = masked.minX; x <= masked.maxX; ++x)
+      if (m_handMask.Contains(x, y)) m_scene.background.Forget(x, y);
+
+  m_hands.push_back({tracker});
+  Notify(MakeRecord(HandEvent::Created, *tracker));
+  return id;
+}
+
+ZorHandTracker* ZorHandTrackerManager::FindFreeTracker() {
+  for (const std::unique_ptr<ZorHandTracker>& tracker : m_trackers)
+    if (std::none_of(m_hands.begin(), m_hands.end(), [&](const Hand& hand) { return hand.tracker == tracker.get(); }))
+      return tracker.get();
+  return nullptr;
+}
+
+bool ZorHandTrackerManager::StopTracking(uint32_t id) {
+  for (Hand& hand : m_hands)
+    if (!hand.hasEnded && hand.tracker->GetID() == id) {
+      EndHand(hand);
+      return true;
+    }
+  return false;
+}
+
+void ZorHandTrackerManager::StopTrackingAll() {
+  const Walk walk(*this);
+  const std::size_t count = m_hands.size();
+  for (std::size_t i = 0; i < count; ++i)
+    if (!m_hands[i].hasEnded) EndHand(m_hands[i]);
+}
+
+void ZorHandTrackerManager::EndHand(Hand& hand) {
+  const Walk walk(*this);
+  ZorHandEventRecord record = MakeRecord(HandEvent::Destroyed, *hand.tracker);
+  record.position = {0, 0, 0};
+  hand.hasEnded = true;
+  Notify(record);
+}
+
+int ZorHandTrackerManager::HandCount() const {
+  return static_cast<int>(std::count_if(m_hands.begin(), m_hands.end(), [](const Hand& h) { return !h.hasEnded; }));
+}
+
+ZorHandEventRecord ZorHandTrackerManager::MakeRecord(HandEvent event, const ZorHandTracker& tracker) const {
+  if (event != HandEvent::Destroyed)
+    LogLine("HandTrackerManager", XN_LOG_VERBOSE)
+        << (event == HandEvent::Created ? "Hand ID (added): " : "Hand ID: ") << tracker.GetID()
+        << ", Pos: " << tracker.Position() << ", Frame: " << m_nFrameId;
+  return {event, m_nFrameId, m_nTimestamp, tracker.GetID(), HandCount() == 1, tracker.Position(), ImageEdge::None};
+}
