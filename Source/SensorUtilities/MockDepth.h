@@ -23,8 +23,7 @@ public:
   static constexpr double EmitterDistance = 7.5;
 
   explicit MockDepth(int width = 640, int height = 480) {
-    Check(m_context.Init());
-    Check(m_depth.Create(m_context));
+    Check(m_depth.Create(Context()));
     SetMode(width, height);
     SetFieldOfView(1.01447, 0.78981);
     m_depth.SetIntProperty(XN_PROP_DEVICE_MAX_DEPTH, MaxDepth);
@@ -40,6 +39,16 @@ public:
   }
 
   xn::DepthGenerator& Node() { return m_depth; }
+
+  // One for all tests of a program. It is never released, because the framework leaks memory when it is.
+  static xn::Context& Context() {
+    static xn::Context* context = [] {
+      auto* created = new xn::Context;
+      Check(created->Init());
+      return created;
+    }();
+    return *context;
+  }
 
   void SetMode(int width, int height) {
     const XnMapOutputMode mode{static_cast<XnUInt32>(width), static_cast<XnUInt32>(height), 30};
@@ -91,6 +100,5 @@ private:
     if (status != XN_STATUS_OK) throw std::runtime_error(xnGetStatusString(status));
   }
 
-  xn::Context m_context;
   xn::MockDepthGenerator m_depth;
 };

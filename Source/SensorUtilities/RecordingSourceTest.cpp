@@ -27,20 +27,18 @@ TEST(RecordingSource, SplitsPaths) {
 }
 
 TEST(RecordingSource, IsTheFileThatTheContextPlays) {
-  const TestFile file;
+  xn::Context& context = MockDepth::Context();
+  const TestFile file({}, ".oni");
+  MockDepth camera(80, 60);
+  camera.Feed(1, MockDepth::Flat(80, 60, 1000));
   {
-    MockDepth camera(80, 60);
-    camera.Feed(1, MockDepth::Flat(80, 60, 1000));
-    xn::Context context = camera.Node().GetContext();
-    EXPECT_EQ("", GetRecordingSource(context));
     xn::Recorder recorder;
     ASSERT_EQ(XN_STATUS_OK, recorder.Create(context));
     ASSERT_EQ(XN_STATUS_OK, recorder.SetDestination(XN_RECORD_MEDIUM_FILE, file.Path().c_str()));
     ASSERT_EQ(XN_STATUS_OK, recorder.AddNodeToRecording(camera.Node(), XN_CODEC_UNCOMPRESSED));
     ASSERT_EQ(XN_STATUS_OK, recorder.Record());
   }
-  xn::Context context;
-  ASSERT_EQ(XN_STATUS_OK, context.Init());
+  EXPECT_EQ("", GetRecordingSource(context));
   xn::Player player;
   ASSERT_EQ(XN_STATUS_OK, context.OpenFileRecording(file.Path().c_str(), player));
   EXPECT_EQ(file.Path(), GetRecordingSource(context));

@@ -33,10 +33,8 @@ TEST(ShiftTables, EntriesStayWithinTheOtherTable) {
 }
 
 TEST(ShiftTables, SaysWhichPropertyIsMissing) {
-  xn::Context context;
-  ASSERT_EQ(XN_STATUS_OK, context.Init());
   xn::MockDepthGenerator camera;
-  ASSERT_EQ(XN_STATUS_OK, camera.Create(context));
+  ASSERT_EQ(XN_STATUS_OK, camera.Create(MockDepth::Context()));
   camera.SetIntProperty(XN_PROP_DEVICE_MAX_DEPTH, 9);
   const std::vector<uint16_t> table(10);
   const auto setTable = [&](const char* name) { camera.SetGeneralProperty(name, 20, table.data()); };

@@ -11,7 +11,9 @@
 // A file of its own for each test that makes one, gone with the object.
 class TestFile {
 public:
-  explicit TestFile(std::string_view text = {}) : m_path(NewPath()) { Write(text); }
+  explicit TestFile(std::string_view text = {}, std::string_view extension = {}) : m_path(NewPath().append(extension)) {
+    Write(text);
+  }
   ~TestFile() { std::remove(m_path.c_str()); }
   TestFile(const TestFile&) = delete;
   TestFile& operator=(const TestFile&) = delete;
