@@ -133,7 +133,7 @@ struct Frame {
   int width = 0;
   int height = 0;
   uint32_t id = 0;               // starts at 1
-  uint64_t timestamp = 0;        // microseconds
+  uint64_t timestamp = 0;        // microseconds, a 30th of a second after the last frame
   std::vector<uint16_t> depth;   // mm, 0 where the sensor sees none
   std::vector<uint16_t> labels;  // the person's number, from 1, where he has depth
   std::vector<PersonTruth> people;

@@ -18,7 +18,7 @@ uint16_t LabelAt(const Frame& frame, int x, int y) {
   return frame.labels[static_cast<size_t>(y) * frame.width + x];
 }
 
-TEST(DeviceModel, TablesMatchTheDevice) {
+TEST(SyntheticScene, HasTheTablesOfTheDevice) {
   const std::vector<uint16_t> toShift = Device::DepthToShift();
   const std::vector<uint16_t> toDepth = Device::ShiftToDepth();
   EXPECT_EQ((std::vector{toShift[500], toShift[1000], toShift[2000], toShift[4000], toShift[10000]}),
@@ -29,7 +29,7 @@ TEST(DeviceModel, TablesMatchTheDevice) {
   EXPECT_EQ(toDepth[1090], 0);  // beyond infinity
 }
 
-TEST(Scene, RoomHasItsMeasures) {
+TEST(SyntheticScene, RoomHasItsMeasures) {
   Scene scene;
   scene.sensor.quantise = false;
   const Frame& frame = scene.Render(0);
@@ -42,16 +42,10 @@ TEST(Scene, RoomHasItsMeasures) {
   EXPECT_EQ(DepthAt(scene.Render(0), 320, 240), Device::ShiftToDepth()[Device::DepthToShift()[4400]]);
 }
 
-struct View {
-  const char* name;
-  Camera camera;
-};
-class SceneView : public testing::TestWithParam<View> {};
-
 // Joints, floor and picture must tell the same story however the camera stands.
-TEST_P(SceneView, TruthFitsThePicture) {
+void ExpectTruthFitsThePicture(const Camera& camera) {
   Scene scene;
-  scene.camera = GetParam().camera;
+  scene.camera = camera;
   scene.people = {Person(-200, 2500), Person(700, 3200, 1200)};
   scene.people[0].Take(Psi(), 15);
   const Frame& frame = scene.Render(15);
@@ -75,13 +69,18 @@ TEST_P(SceneView, TruthFitsThePicture) {
   EXPECT_NEAR(Dot(frame.floor.vNormal, frame.floor.ptPoint), -scene.camera.height, 0.1);
 }
 
-INSTANTIATE_TEST_SUITE_P(, SceneView,
-                         testing::Values(View{"Level", {}}, View{"Tilted", {.height = 1500, .pitch = 15}},
-                                         View{"Panned", {.pan = -8}}, View{"Small", {.columns = 320, .rows = 240}},
-                                         View{"Mirrored", {.pan = 5, .mirror = true}}),
-                         [](const auto& view) { return view.param.name; });
+TEST(SyntheticScene, TruthFitsThePicture) {
+  for (const auto& [name, camera] : {std::pair<const char*, Camera>{"level", {}},
+                                     {"tilted", {.height = 1500, .pitch = 15}},
+                                     {"panned", {.pan = -8}},
+                                     {"small", {.columns = 320, .rows = 240}},
+                                     {"mirrored", {.pan = 5, .mirror = true}}}) {
+    SCOPED_TRACE(name);
+    ExpectTruthFitsThePicture(camera);
+  }
+}
 
-TEST(Scene, LightFromTheRightLeavesShadowOnTheLeft) {
+TEST(SyntheticScene, LightFromTheRightLeavesShadowOnTheLeft) {
   Scene scene;
   scene.boxes = {{.x = 0, .z = 1525, .width = 600, .height = 1600, .depth = 50}};
   const int left = static_cast<int>(320 - 300 / (1500 * PixelSize));
@@ -97,13 +96,13 @@ TEST(Scene, LightFromTheRightLeavesShadowOnTheLeft) {
   }
 }
 
-TEST(Scene, SomethingAroundTheCameraBlocksTheView) {
+TEST(SyntheticScene, SomethingAroundTheCameraBlocksTheView) {
   Scene scene;
   scene.boxes = {{.x = 0, .z = 0, .width = 300, .height = 2000, .depth = 300}};
   EXPECT_THAT(scene.Render(0).depth, testing::Each(0));
 }
 
-TEST(Scene, SameNumberGivesSameFrame) {
+TEST(SyntheticScene, SameNumberGivesSameFrame) {
   Scene scene = BuiltInScene();
   const Frame first = scene.Render(100);
   const Frame other = scene.Render(101);
@@ -111,7 +110,7 @@ TEST(Scene, SameNumberGivesSameFrame) {
   EXPECT_NE(other.depth, first.depth);
 }
 
-TEST(Person, PushMovesTheHandForwards) {
+TEST(SyntheticScene, PushMovesTheHandForwards) {
   Scene scene;
   scene.people = {Person(0, 2000)};
   scene.people[0].Push(Left, 200);
@@ -125,7 +124,7 @@ TEST(Person, PushMovesTheHandForwards) {
 }
 
 // The analysis takes anything that appears at once for a knock on the camera.
-TEST(BuiltInScene, PersonMovesWithoutJumps) {
+TEST(SyntheticScene, BuiltInPersonMovesWithoutJumps) {
   Scene scene = BuiltInScene();
   scene.camera.columns = 320;
   scene.camera.rows = 240;

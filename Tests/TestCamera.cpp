@@ -1,0 +1,39 @@
+#include "TestCamera.h"
+
+#include <XnPropNames.h>
+
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+void Check(XnStatus status, const char* what) {
+  if (status != XN_STATUS_OK) throw std::runtime_error(std::string(what) + ": " + xnGetStatusString(status));
+}
+
+TestCamera::TestCamera(const Simulation::Camera& view) {
+  Check(context.Init(), "context");
+  // A context that goes leaves memory behind, which would hide the leaks of the modules.
+  static auto& contexts = *new std::vector<xn::Context>;
+  contexts.push_back(context);
+
+  Check(device.Create(context), "device");
+  Check(depth.Create(context), "depth");
+  const XnMapOutputMode mode = {static_cast<XnUInt32>(view.columns), static_cast<XnUInt32>(view.rows), 30};
+  Check(depth.SetMapOutputMode(mode), "mode");
+  Check(depth.GetMirrorCap().SetMirror(view.mirror), "mirror");
+  // From now on it waits for frames instead of playing its own scene.
+  Check(depth.SetIntProperty(XN_PROP_IS_GENERATING, TRUE), "start");
+}
+
+void TestCamera::Feed(const Simulation::Frame& frame) {
+  const auto size = static_cast<XnUInt32>(frame.depth.size() * sizeof frame.depth[0]);
+  Check(depth.SetIntProperty(XN_PROP_FRAME_ID, frame.id), "frame id");
+  Check(depth.SetIntProperty(XN_PROP_TIMESTAMP, frame.timestamp), "time stamp");
+  Check(depth.SetGeneralProperty(XN_PROP_NEWDATA, size, frame.depth.data()), "frame");
+}
+
+void TestCamera::Show(const Simulation::Frame& frame) {
+  Check(context.StartGeneratingAll(), "start");
+  Feed(frame);
+  Check(context.WaitAndUpdateAll(), "update");
+}

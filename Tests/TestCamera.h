@@ -1,0 +1,33 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include "SyntheticScene.h"
+
+// The synthetic camera in a context of its own, as an application sees it. Any trouble throws.
+//
+//   Simulation::Scene scene;
+//   TestCamera camera(scene.camera);
+//   xn::SceneAnalyzer analyzer;
+//   ASSERT_EQ(analyzer.Create(camera.context), XN_STATUS_OK);
+//   for (int i = 0; i < 100; ++i) {
+//     camera.Show(scene.Render(i));
+//     analyzer.GetMetaData(labels);
+//   }
+class TestCamera {
+public:
+  // Takes size and mirroring from the view.
+  explicit TestCamera(const Simulation::Camera& view = {});
+
+  // Hands a frame over and has all nodes of the context work on it.
+  void Show(const Simulation::Frame& frame);
+  // Only hands it over: what context.WaitAndUpdateAll() gets next.
+  void Feed(const Simulation::Frame& frame);
+
+  xn::Context context;
+  xn::Device device;
+  xn::DepthGenerator depth;
+};
+
+// Throws with the framework's own message unless the status is good.
+void Check(XnStatus status, const char* what);
