@@ -7,6 +7,7 @@
 
 #include "INIFileCache.h"
 #include "Resolution.h"
+#include "Vector3.h"
 
 namespace {
 
@@ -27,6 +28,11 @@ void Parse(std::istream& stream, T& value) {
 void Parse(std::istream& stream, std::array<int32_t, 3>& values) {
   for (int32_t& value : values)
     if (!Extract(stream, value)) return;
+}
+
+void Parse(std::istream& stream, XnPoint3D& point) {
+  for (float* value : {&point.X, &point.Y, &point.Z})
+    if (!Extract(stream, *value)) return;
 }
 
 void Echo(const std::string& key, const auto& value) {
@@ -82,6 +88,11 @@ bool ReadINIUInt(const std::string& path, std::string_view section, const std::s
 
 bool ReadINIInt3(const std::string& path, std::string_view section, const std::string& key,
                  std::array<int32_t, 3>& value, bool verbose) {
+  return Read(path, section, key, value, verbose);
+}
+
+bool ReadINIPoint3D(const std::string& path, std::string_view section, const std::string& key, XnPoint3D& value,
+                    bool verbose) {
   return Read(path, section, key, value, verbose);
 }
 

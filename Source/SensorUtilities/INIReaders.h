@@ -1,5 +1,7 @@
 #pragma once
 
+#include <XnTypes.h>
+
 #include <array>
 #include <cstdint>
 #include <span>
@@ -20,6 +22,8 @@ bool ReadINIUInt(const std::string& path, std::string_view section, const std::s
                  bool verbose = false);
 bool ReadINIInt3(const std::string& path, std::string_view section, const std::string& key,
                  std::array<int32_t, 3>& value, bool verbose = false);
+bool ReadINIPoint3D(const std::string& path, std::string_view section, const std::string& key, XnPoint3D& value,
+                    bool verbose = false);
 
 // Values given by name, whatever the case of its letters.
 bool ReadININame(const std::string& path, std::string_view section, const std::string& key,

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "TestFile.h"
+#include "Vector3.h"
 
 namespace {
 
@@ -61,6 +62,11 @@ TEST(INIReadersTest, Bool) {
 TEST(INIReadersTest, Int3) {
   Check<std::array<int32_t, 3>>(ReadINIInt3, {7, 8, 9},
                                 {{"1 2\t3", {1, 2, 3}}, {"1 2", {1, 2, 9}}, {"1 x 3", {1, 8, 9}}, {"x", {7, 8, 9}}});
+}
+
+TEST(INIReadersTest, Point3D) {
+  Check<XnPoint3D>(ReadINIPoint3D, {7, 8, 9},
+                   {{"1.5 -2\t3", {1.5f, -2, 3}}, {"1 2", {1, 2, 9}}, {"x", {7, 8, 9}}, {"", {7, 8, 9}, false}});
 }
 
 TEST(INIReadersTest, Names) {

@@ -20,7 +20,7 @@
 template <class S>
 struct Setting {
   const char* key;
-  std::variant<float S::*, bool S::*, int32_t S::*, uint32_t S::*, std::array<int32_t, 3> S::*> member;
+  std::variant<float S::*, bool S::*, int32_t S::*, uint32_t S::*, std::array<int32_t, 3> S::*, XnPoint3D S::*> member;
   // A number outside these bounds, which are allowed themselves, keeps the default.
   double lowest = std::numeric_limits<double>::lowest();
   double highest = std::numeric_limits<double>::max();
@@ -43,6 +43,9 @@ inline bool Read(const std::string& p, std::string_view s, const char* k, uint32
 }
 inline bool Read(const std::string& p, std::string_view s, const char* k, std::array<int32_t, 3>& v, bool verbose) {
   return ReadINIInt3(p, s, k, v, verbose);
+}
+inline bool Read(const std::string& p, std::string_view s, const char* k, XnPoint3D& v, bool verbose) {
+  return ReadINIPoint3D(p, s, k, v, verbose);
 }
 
 template <class T>
