@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <optional>
 
+#include "HandSize.h"
 #include "MotionPredictor.h"
 #include "Rect2D.h"
 #include "ZoDepthMapContainer.h"
@@ -47,11 +48,6 @@ private:
   XnVector3D m_direction = {0, 0, -1};
   XnPoint3D m_lastPosition = {0, 0, 0};
   int64_t m_nLastTime = NoTime;
-};
-
-struct HandSize {
-  float width = 0;  // mm
-  float height = 0;
 };
 
 // Measured in the row and the column of the position, as far as the depth goes on without a jump inside the bounds.
