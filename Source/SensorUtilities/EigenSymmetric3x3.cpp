@@ -110,7 +110,7 @@ void SortDescending(Tridiagonal& matrix) {
 EigenSystem3x3 EigenSymmetric3x3(const SymmetricMatrix3x3& m) {
   const float largest =
       std::max({std::abs(m.xx), std::abs(m.xy), std::abs(m.xz), std::abs(m.yy), std::abs(m.yz), std::abs(m.zz)});
-  const float scale = largest > 0 ? 1000 / largest : 1;
+  const float scale = largest > 1e-30f ? 1000 / largest : 1;  // finite for the smallest of entries
   Tridiagonal matrix = Reduce({m.xx * scale, m.xy * scale, m.xz * scale, m.yy * scale, m.yz * scale, m.zz * scale});
   Diagonalise(matrix);
   SortDescending(matrix);
