@@ -1,0 +1,45 @@
+#pragma once
+
+#include <benchmark/benchmark.h>
+
+#include <cstdint>
+#include <vector>
+
+#include "Stopwatch.h"
+
+// Machines differ, so speed is told in passes. One pass is the least that any depth middleware does with a frame: the
+// plain loop that turns 640x480 depth pixels into shift values through the device's table.
+//
+//   void MyStage(benchmark::State& state) {
+//     PassMeter meter(state);
+//     for (auto _ : state) {
+//       camera.Next();                       // not timed
+//       meter.Time([&] { stage.Update(); });
+//     }
+//   }
+//   BENCHMARK(MyStage)->UseManualTime();
+class PassMeter {
+public:
+  explicit PassMeter(benchmark::State& state) : m_state(state) {}
+  ~PassMeter();  // adds the counter "passes", what one iteration took
+  PassMeter(const PassMeter&) = delete;
+  PassMeter& operator=(const PassMeter&) = delete;
+
+  template <class Function>
+  void Time(Function function) {
+    const Stopwatch stopwatch;
+    function();
+    benchmark::ClobberMemory();
+    const double seconds = stopwatch.ElapsedSinceStart();
+    m_state.SetIterationTime(seconds);
+    m_seconds += seconds;
+  }
+
+private:
+  benchmark::State& m_state;
+  double m_seconds = 0;
+};
+
+// A 640x480 frame of a room with a person in it, and some noise.
+std::vector<uint16_t> RoomFrame();
+bool IsPerson(int x, int y);

@@ -1,0 +1,82 @@
+#include "SensorDataStore.h"
+
+#include <unistd.h>
+
+#include <fstream>
+
+#include "LabelPyramid.h"
+#include "MockDepth.h"
+#include "Passes.h"
+
+namespace {
+
+// A store that analyses at this resolution, and a 640x480 camera that feeds it.
+class StoreWithCamera {
+public:
+  explicit StoreWithCamera(int resolution) {
+    NextFrame();
+    m_store.Init(m_camera.Node(), resolution, 20);
+    m_store.Update();
+    m_store.EnsureAnalysisLevel(resolution);
+  }
+  void NextFrame() { m_camera.Feed(++m_frameId, m_frame); }
+  SensorDataStore& Store() { return m_store; }
+
+private:
+  int m_frameId = 0;
+  std::vector<uint16_t> m_frame = RoomFrame();
+  MockDepth m_camera;
+  SensorDataStore m_store;
+};
+
+void StoreUpdate(benchmark::State& state) {
+  StoreWithCamera source(static_cast<int>(state.range(0)));
+  PassMeter meter(state);
+  for (auto _ : state) {
+    source.NextFrame();
+    meter.Time([&] { source.Store().Update(); });
+  }
+}
+BENCHMARK(StoreUpdate)->ArgName("resolution")->Arg(4)->Arg(2)->UseManualTime()->Unit(benchmark::kMicrosecond);
+
+void LabelUpscale(benchmark::State& state) {
+  const std::vector<uint16_t> frame = RoomFrame();
+  xn::DepthMetaData depth;
+  depth.ReAdjust(640, 480, frame.data());
+  xn::SceneMetaData coarse;
+  coarse.AllocateData(160, 120);
+  for (int i = 0; i < 160 * 120; ++i)
+    coarse.WritableData()[i] = IsPerson(i % 160 * 4, i / 160 * 4) ? 1 : 0;
+  xn::SceneMetaData fine;
+  fine.AllocateData(640, 480);
+
+  PassMeter meter(state);
+  for (auto _ : state)
+    meter.Time([&] { LabelPyramid::UpscaleLabel(depth, coarse, fine); });
+}
+BENCHMARK(LabelUpscale)->UseManualTime()->Unit(benchmark::kMicrosecond);
+
+double ResidentKilobytes() {
+  double total = 0;
+  double resident = 0;
+  std::ifstream("/proc/self/statm") >> total >> resident;
+  return resident * static_cast<double>(sysconf(_SC_PAGESIZE)) / 1024;
+}
+
+// An hour of frames: the counter tells by how much the process has grown since the first thousand.
+void StoreSoak(benchmark::State& state) {
+  StoreWithCamera source(2);
+  int frames = 0;
+  double before = 0;
+  for (auto _ : state) {
+    source.NextFrame();
+    source.Store().Update();
+    source.Store().EnsureAnalysisLevel(2);
+    benchmark::DoNotOptimize(source.Store().GetDepthLevel(4).Data());
+    if (++frames == 1000) before = ResidentKilobytes();
+  }
+  state.counters["grownKB"] = ResidentKilobytes() - before;
+}
+BENCHMARK(StoreSoak)->Iterations(100000)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
