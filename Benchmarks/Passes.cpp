@@ -1,16 +1,22 @@
 #include "Passes.h"
 
 #include <algorithm>
-#include <random>
+#include <vector>
 
-#include "MockDepth.h"
+#include "DeviceModel.h"
 
 namespace {
 
-// The median, because other programs interrupt some passes.
+// Other programs interrupt some of the runs.
+double Median(std::vector<double> values) {
+  const auto middle = values.begin() + static_cast<std::ptrdiff_t>(values.size() / 2);
+  std::nth_element(values.begin(), middle, values.end());
+  return *middle;
+}
+
 double MeasurePass() {
-  const std::vector<uint16_t> depth = RoomFrame();
-  const std::vector<uint16_t> depthToShift = MockDepth::DepthToShiftTable();
+  const std::vector<uint16_t> depth = RoomWithPerson().depth;
+  const std::vector<uint16_t> depthToShift = Simulation::Device::DepthToShift();
   std::vector<uint16_t> shift(depth.size());
   std::vector<double> seconds(501);
   for (double& pass : seconds) {
@@ -20,29 +26,21 @@ double MeasurePass() {
     benchmark::ClobberMemory();
     pass = stopwatch.ElapsedSinceStart();
   }
-  std::nth_element(seconds.begin(), seconds.begin() + seconds.size() / 2, seconds.end());
-  return seconds[seconds.size() / 2];
+  return Median(std::move(seconds));
 }
 
 }  // namespace
 
 PassMeter::~PassMeter() {
-  m_state.counters["passes"] = m_seconds / static_cast<double>(m_state.iterations()) / MeasurePass();
+  if (!m_seconds.empty()) m_state.counters["passes"] = Median(m_seconds) / MeasurePass();
 }
 
-bool IsPerson(int x, int y) {
-  return x > 250 && x < 350 && y > 120;
-}
-
-std::vector<uint16_t> RoomFrame() {
-  std::vector<uint16_t> depth(640 * 480);
-  std::minstd_rand random;
-  for (int y = 0; y < 480; ++y)
-    for (int x = 0; x < 640; ++x) {
-      const int room = y > 240 ? std::min(4500, 800 * 576 / (y - 240)) : 4500;
-      const bool isShadow = IsPerson(x + 10, y) && !IsPerson(x, y);
-      const int surface = IsPerson(x, y) ? 2100 : room;
-      depth[y * 640 + x] = isShadow ? 0 : static_cast<uint16_t>(surface + random() % 8);
-    }
-  return depth;
+const Simulation::Frame& RoomWithPerson() {
+  static const Simulation::Frame frame = [] {
+    Simulation::Scene scene;
+    scene.sensor.noise = 0.5f;
+    scene.people.emplace_back(0.0f, 2300.0f);
+    return scene.Render(0);
+  }();
+  return frame;
 }

@@ -2,10 +2,10 @@
 
 #include <benchmark/benchmark.h>
 
-#include <cstdint>
 #include <vector>
 
 #include "Stopwatch.h"
+#include "SyntheticScene.h"
 
 // Machines differ, so speed is told in passes. One pass is the least that any depth middleware does with a frame: the
 // plain loop that turns 640x480 depth pixels into shift values through the device's table.
@@ -21,7 +21,7 @@
 class PassMeter {
 public:
   explicit PassMeter(benchmark::State& state) : m_state(state) {}
-  ~PassMeter();  // adds the counter "passes", what one iteration took
+  ~PassMeter();  // adds the counter "passes", what an iteration takes
   PassMeter(const PassMeter&) = delete;
   PassMeter& operator=(const PassMeter&) = delete;
 
@@ -32,14 +32,13 @@ public:
     benchmark::ClobberMemory();
     const double seconds = stopwatch.ElapsedSinceStart();
     m_state.SetIterationTime(seconds);
-    m_seconds += seconds;
+    m_seconds.push_back(seconds);
   }
 
 private:
   benchmark::State& m_state;
-  double m_seconds = 0;
+  std::vector<double> m_seconds;
 };
 
-// A 640x480 frame of a room with a person in it, and some noise.
-std::vector<uint16_t> RoomFrame();
-bool IsPerson(int x, int y);
+// A 640x480 frame of a room with a person in it, with noise.
+const Simulation::Frame& RoomWithPerson();

@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "DownscaleKernels.h"
 #include "LabelPyramid.h"
 #include "MockDepth.h"
 #include "Passes.h"
@@ -19,12 +20,11 @@ public:
     m_store.Update();
     m_store.EnsureAnalysisLevel(resolution);
   }
-  void NextFrame() { m_camera.Feed(++m_frameId, m_frame); }
+  void NextFrame() { m_camera.Feed(++m_frameId, RoomWithPerson().depth); }
   SensorDataStore& Store() { return m_store; }
 
 private:
   int m_frameId = 0;
-  std::vector<uint16_t> m_frame = RoomFrame();
   MockDepth m_camera;
   SensorDataStore m_store;
 };
@@ -40,13 +40,12 @@ void StoreUpdate(benchmark::State& state) {
 BENCHMARK(StoreUpdate)->ArgName("resolution")->Arg(4)->Arg(2)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
 void LabelUpscale(benchmark::State& state) {
-  const std::vector<uint16_t> frame = RoomFrame();
+  const Simulation::Frame& frame = RoomWithPerson();
   xn::DepthMetaData depth;
-  depth.ReAdjust(640, 480, frame.data());
+  depth.ReAdjust(640, 480, frame.depth.data());
   xn::SceneMetaData coarse;
   coarse.AllocateData(160, 120);
-  for (int i = 0; i < 160 * 120; ++i)
-    coarse.WritableData()[i] = IsPerson(i % 160 * 4, i / 160 * 4) ? 1 : 0;
+  VectorPath::DownscaleDepth(frame.labels.data(), coarse.WritableData(), 640, 480, 4, 120);
   xn::SceneMetaData fine;
   fine.AllocateData(640, 480);
 
