@@ -28,6 +28,10 @@ using AlignedVector = std::vector<T, AlignedAllocator<T>>;
 template <class T>
 class Array2D {
 public:
+  using value_type = T;
+  using iterator = T*;
+  using const_iterator = const T*;
+
   Array2D() = default;
   Array2D(int rows, int columns, T value = T()) { Assign(rows, columns, value); }
 

@@ -3,17 +3,20 @@
 #include <XnCppWrapper.h>
 
 #include <cstdint>
-#include <vector>
 
 #include "Array2D.h"
+#include "EquivalenceTable.h"
+#include "PixelRunKernels.h"
 #include "Rect2D.h"
 
 // Splits a 16-bit map into regions of connected, similar values: labels 1 to n in the raster order of the regions'
 // first pixels, 0 where the map is 0. Two pixels are connected when they are neighbours left to right or top to
-// bottom, both have a value, and the values differ by at most a threshold. An object keeps its buffers for the next
-// frame.
+// bottom, both have a value, and the values differ by at most a threshold. Regions after the 65535th, which only noise
+// can make, get label 0. An object keeps its buffers for the next frame.
 class ConnectedComponentDetector {
 public:
+  static constexpr int MaxTwoPassRows = 240;
+
   // The two cores give the same labels; the one that works on runs is for maps of at most 240 rows.
   void UseTwoPassCore(bool use) { m_bUseTwoPass = use; }
 
@@ -24,6 +27,9 @@ public:
   void RunWithMask(const uint16_t* values, int width, int height, xn::SceneMetaData& labels, int threshold) {
     Run(values, width, height, Rect2D::Whole(width, height), labels, threshold);
   }
+  // Labels a whole depth map. Neighbours are also connected when their shifts differ by at most the shift threshold.
+  void RunDepthShift(const uint16_t* depth, const uint16_t* shift, uint16_t* labels, int width, int height,
+                     int depthThreshold, int shiftThreshold);
 
   // The core that works on runs. With a second map, neighbours are also connected when its values differ by at most
   // the second threshold. Clears the labels outside the region. Returns the number of regions, or -1 for a map that
@@ -35,18 +41,20 @@ public:
   int LabelCount() const { return m_nLabelCount; }
 
 private:
-  struct PixelRun {
-    int start, end, id;
-  };
-
-  void RunSinglePass(const uint16_t* values, int width, const Rect2D& region, uint16_t* labels, int threshold);
+  void Label(const LinkedMap& map, const Rect2D& region, uint16_t* labels);
+  void RunSinglePass(const LinkedMap& map, const Rect2D& region, uint16_t* labels);
+  int RunTwoPass(const LinkedMap& map, const Rect2D& region, uint16_t* labels);
+  void FindRuns(const LinkedMap& map);
+  void NumberRuns(const LinkedMap& map);
+  void MergeRuns(const LinkedMap& map);
+  void Relabel(const LinkedMap& map, uint16_t* labels);
 
   bool m_bUseTwoPass = false;
   int m_nLabelCount = 0;
-  std::vector<int32_t> m_parents;      // single-pass core: parent of each provisional label
-  Array2D<int32_t> m_provisional;      // and the provisional labels
-  Array2D<uint8_t> m_horizontalLinks;  // two-pass core: joined with the pixel to the right
-  Array2D<uint8_t> m_verticalLinks;    // and with the pixel below
-  std::vector<PixelRun> m_runs;
-  std::vector<int32_t> m_rowStarts;
+
+  // Of the same size, with a row more than the map: its first row is the map's row 1.
+  Array2D<uint8_t> m_links;
+  Array2D<uint8_t> m_marks;
+  Array2D<int32_t> m_provisional;  // labels before the equivalent ones are joined; anything where there is no value
+  EquivalenceTable m_equivalences;
 };
