@@ -1,0 +1,79 @@
+#include <gtest/gtest.h>
+
+#include <cerrno>
+#include <cstdlib>
+
+#include "LabelPyramid.h"
+#include "MockDepth.h"
+#include "SensorDataStore.h"
+
+#ifndef __SANITIZE_ADDRESS__  // has an allocator of its own
+
+namespace {
+int Allocations = 0;
+}
+
+// Everything ends up in these, operator new and the framework's aligned buffers included.
+#pragma GCC visibility push(default)
+extern "C" {
+void* __libc_malloc(std::size_t size);
+void* __libc_calloc(std::size_t count, std::size_t size);
+void* __libc_realloc(void* data, std::size_t size);
+void* __libc_memalign(std::size_t alignment, std::size_t size);
+
+void* malloc(std::size_t size) {
+  return ++Allocations, __libc_malloc(size);
+}
+void* calloc(std::size_t count, std::size_t size) {
+  return ++Allocations, __libc_calloc(count, size);
+}
+void* realloc(void* data, std::size_t size) {
+  return ++Allocations, __libc_realloc(data, size);
+}
+void* memalign(std::size_t alignment, std::size_t size) {
+  return ++Allocations, __libc_memalign(alignment, size);
+}
+void* aligned_alloc(std::size_t alignment, std::size_t size) {
+  return memalign(alignment, size);
+}
+int posix_memalign(void** data, std::size_t alignment, std::size_t size) {
+  *data = memalign(alignment, size);
+  return *data ? 0 : ENOMEM;
+}
+}
+#pragma GCC visibility pop
+
+namespace {
+
+TEST(SensorDataStore, AllocatesNothingOnceWarm) {
+  MockDepth camera;
+  SensorDataStore& store = SensorDataStore::Instance();
+  store.AddRef();
+  LabelPyramid labels;
+  labels.SetNativeLevel(2);
+  for (int frame = 1; frame <= 20; ++frame) {
+    camera.Feed(frame, MockDepth::Flat(640, 480, 1000 + frame));
+    const int before = Allocations;
+    ASSERT_TRUE(frame > 1 || store.Init(camera.Node(), 2, 20));
+    store.Update();
+    store.EnsureAnalysisLevel(2);
+    for (int resolution = 0; resolution <= 2; ++resolution) {
+      store.GetDepthLevel(resolution);
+      store.GetShiftLevel(resolution, 1);
+    }
+    labels.BeginFill().WritableData()[0] = 1;
+    labels.EndFill();
+    labels.GetLevel(4);
+    labels.GetLevel(1);
+    const int made = Allocations - before;
+    // Each entry of the ring makes its coarse maps the first time it is used.
+    if (frame == 1 || frame > SensorDataStore::RingSize) {
+      EXPECT_EQ(frame == 1, made > 0) << made << " in frame " << frame;
+    }
+  }
+  store.Release();
+}
+
+}  // namespace
+
+#endif
