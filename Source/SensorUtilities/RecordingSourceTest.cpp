@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "MockDepth.h"
+#include "SensorDataStore.h"
 #include "TestFile.h"
 
 namespace {
@@ -42,6 +43,11 @@ TEST(RecordingSource, IsTheFileThatTheContextPlays) {
   xn::Player player;
   ASSERT_EQ(XN_STATUS_OK, context.OpenFileRecording(file.Path().c_str(), player));
   EXPECT_EQ(file.Path(), GetRecordingSource(context));
+
+  SensorDataStore store;
+  ASSERT_TRUE(store.Init(camera.Node(), 0, 20));
+  EXPECT_EQ(file.Path(), store.RecordingSource());
+  EXPECT_EQ(store.RecordingFileName(), store.RecordingBaseName() + ".oni");
 }
 
 }  // namespace

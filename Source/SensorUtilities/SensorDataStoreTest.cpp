@@ -175,7 +175,13 @@ TEST_F(SensorDataStoreTest, KeepsTheLastGoodFrameWhenOneCannotBeUsed) {
   EXPECT_THROW(m_store.Update(), SensorError) << "for every user of the frame";
 
   m_camera.SetMode(640, 480);
-  m_camera.Node().SetIntProperty(XN_PROP_FRAME_ID, 3);
+  const XnCropping cropping{TRUE, 0, 0, 160, 120};
+  m_camera.Node().SetGeneralProperty(XN_PROP_CROPPING, sizeof cropping, &cropping);
+  m_camera.Feed(3, MockDepth::Flat(160, 120, 2000));
+  EXPECT_THROW(m_store.Update(), SensorError) << "cropped";
+
+  const XnCropping whole{FALSE, 0, 0, 0, 0};
+  m_camera.Node().SetGeneralProperty(XN_PROP_CROPPING, sizeof whole, &whole);
   EXPECT_THROW(m_store.Update(), SensorError) << "too few pixels";
 
   ExpectHistory(QQVGA, {1000, 1000, 1000});
