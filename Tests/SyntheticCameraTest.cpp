@@ -66,9 +66,8 @@ TEST(SyntheticCamera, PropertiesCanBeTakenAway) {
 }
 
 TEST(SyntheticCamera, PlaysItsOwnSceneThirtyTimesASecond) {
-  xn::Context context;
+  xn::Context context = MakeContext();
   xn::DepthGenerator depth;
-  ASSERT_EQ(context.Init(), XN_STATUS_OK);
   ASSERT_EQ(depth.Create(context), XN_STATUS_OK);
   ASSERT_EQ(depth.SetMapOutputMode({320, 240, 30}), XN_STATUS_OK);
   ASSERT_EQ(context.StartGeneratingAll(), XN_STATUS_OK);
@@ -147,7 +146,11 @@ TEST(SyntheticCamera, RaisesItsEvents) {
   EXPECT_TRUE(viewPoint.IsViewPointAs(camera.depth));
   EXPECT_EQ((std::vector{generating, modes, mirrors, data, viewPoints}), (std::vector{2, 1, 1, 1, 1}));
 
+  camera.depth.UnregisterFromGenerationRunningChange(handles[0]);
+  camera.depth.UnregisterFromMapOutputModeChange(handles[1]);
+  mirror.UnregisterFromMirrorChange(handles[2]);
   camera.depth.UnregisterFromNewDataAvailable(handles[3]);
+  viewPoint.UnregisterFromViewPointChange(handles[4]);
   scene.camera.columns = 320;
   scene.camera.rows = 240;
   camera.Show(scene.Render(1));
@@ -172,8 +175,7 @@ TEST(SyntheticCamera, ItsRecordingsPlayTheSameFramesAgain) {
   }
   for (bool intoCamera : {false, true}) {
     SCOPED_TRACE(intoCamera ? "into a camera" : "into stand-ins");
-    xn::Context context;
-    ASSERT_EQ(context.Init(), XN_STATUS_OK);
+    xn::Context context = MakeContext();
     xn::DepthGenerator depth;
     if (intoCamera) Check(depth.Create(context), "depth");
     xn::Player player;

@@ -10,12 +10,13 @@ void Check(XnStatus status, const char* what) {
   if (status != XN_STATUS_OK) throw std::runtime_error(std::string(what) + ": " + xnGetStatusString(status));
 }
 
-TestCamera::TestCamera(const Simulation::Camera& view) {
-  Check(context.Init(), "context");
-  // A context that goes leaves memory behind, which would hide the leaks of the modules.
-  static auto& contexts = *new std::vector<xn::Context>;
-  contexts.push_back(context);
+xn::Context MakeContext() {
+  static auto& lasting = *new std::vector<xn::Context>;
+  Check(lasting.emplace_back().Init(), "context");
+  return lasting.back();
+}
 
+TestCamera::TestCamera(const Simulation::Camera& view) : context(MakeContext()) {
   Check(device.Create(context), "device");
   Check(depth.Create(context), "depth");
   const XnMapOutputMode mode = {static_cast<XnUInt32>(view.columns), static_cast<XnUInt32>(view.rows), 30};

@@ -4,6 +4,10 @@
 
 #include "SyntheticScene.h"
 
+// A fresh context with the modules of this build. It lasts until the program ends: the framework leaves memory behind
+// when a context goes, which would hide the leaks of the modules.
+xn::Context MakeContext();
+
 // The synthetic camera in a context of its own, as an application sees it. Any trouble throws.
 //
 //   Simulation::Scene scene;

@@ -48,15 +48,11 @@ function(_ulv_add_kernels name)
   endif()
 endfunction()
 
-# ulv_test(NAME SOURCES file... [LINK target...] [ENVIRONMENT NAME=VALUE...]): a GoogleTest program whose tests
-# see the modules of this build.
+# ulv_test(NAME SOURCES file... [LINK target...]): a GoogleTest program whose tests see the modules of this build.
 function(ulv_test name)
-  cmake_parse_arguments(ARG "" "" "SOURCES;LINK;ENVIRONMENT" ${ARGN})
+  cmake_parse_arguments(ARG "" "" "SOURCES;LINK" ${ARGN})
   add_executable(${name} ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE ${ARG_LINK} PkgConfig::OpenNI GTest::gmock GTest::gtest_main)
-  set(environment "OPEN_NI_INSTALL_PATH=${ULV_REGISTRY}" ${ARG_ENVIRONMENT})
-  if(ULV_SANITIZE)
-    list(APPEND environment "ASAN_OPTIONS=new_delete_type_mismatch=0")
-  endif()
-  gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST PROPERTIES ENVIRONMENT "${environment}" TIMEOUT 300)
+  gtest_discover_tests(${name} NO_PRETTY_VALUES DISCOVERY_MODE PRE_TEST
+    PROPERTIES ENVIRONMENT "OPEN_NI_INSTALL_PATH=${ULV_REGISTRY}" TIMEOUT 300)
 endfunction()
