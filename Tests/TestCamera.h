@@ -18,6 +18,8 @@ xn::Context MakeContext();
 //     camera.Show(scene.Render(i));
 //     analyzer.GetMetaData(labels);
 //   }
+//
+// For a camera that lacks something: camera.depth.SetStringProperty("RemoveProperty", "ConstShift").
 class TestCamera {
 public:
   // Takes size and mirroring from the view.

@@ -154,7 +154,9 @@ XnBool DepthNode::IsNewDataAvailable(XnUInt64& timestamp) {
 XnStatus DepthNode::UpdateData() {
   if (m_bFed) {
     if (!m_bNextIsComplete) return XN_STATUS_OK;
-    std::swap(m_current, m_next);
+    m_current.id = m_next.id;
+    m_current.timestamp = m_next.timestamp;
+    m_current.pixels.swap(m_next.pixels);
     m_bNextIsComplete = false;
     return XN_STATUS_OK;
   }
