@@ -88,6 +88,8 @@ GestureReport ZorClickGestureRecognizer::RunRobust(ZorFocusGestureTrajectory& tr
   constexpr float MaxTimeInProgress = 1.0f;  // seconds
   TrajectoryAnalysis& analysis = trajectory.Analysis();
   GestureProgress& progress = trajectory.Progress(GestureType::Click);
+  // Over after one frame: only a change is reported, and another click may follow without a stage in between.
+  if (progress.status == Recognized) progress.status = Nothing;
   const GestureEventStatus previous = progress.status;
   const int64_t now = analysis.LastTimestamp();
   GestureReport report = {previous, analysis.LastPosition()};

@@ -55,6 +55,20 @@ TEST_P(ZorClickGestureRecognizerTest, FindsClicksOneAfterTheOther) {
   EXPECT_EQ(hand.Recognized(), 5);
 }
 
+// Too slanting for the stages before, but clicks.
+TEST(ZorClickGestureRecognizerTest, ReportsEachOfSeveralSlantingClicks) {
+  ZorClickGestureRecognizer recognizer;
+  TestHand hand(recognizer, true);
+  hand.Rest(1);
+  for (int i = 0; i < 5; ++i) {
+    hand.MoveBy({100, 0, -250}, 0.4f);
+    hand.Rest(0.2f);
+    hand.MoveBy({-100, 0, 250}, 0.4f);
+    hand.Rest(1);
+  }
+  EXPECT_EQ(hand.Recognized(), 5);
+}
+
 TEST_P(ZorClickGestureRecognizerTest, OtherMovementsAreNone) {
   ZorClickGestureRecognizer recognizer;
   TestHand hand(recognizer, GetParam());
