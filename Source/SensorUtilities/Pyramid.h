@@ -22,7 +22,8 @@ public:
   // Throws SensorError when the native level was never filled or the level would have to be invented.
   T& GetLevel(int resolution);
 
-  // To fill the pyramid: choose the level once, then write BeginFill() and call EndFill() for every frame.
+  // To fill the pyramid: choose the level once, then write BeginFill() and call EndFill() for every frame. A chosen
+  // level of shifts or labels is all 0: EndFill() alone makes it an empty map.
   void SetNativeLevel(int resolution);
   T& BeginFill() {
     m_bUpToDate.fill(false);

@@ -53,7 +53,7 @@ public:
   // A pixel of this resolution with its shift value, in millimetres.
   XnPoint3D ProjectiveToRealWorld(int resolution, const XnPoint3D& pixelAndShift) const;
 
-  bool IsReady() const { return m_nAnalysisResolution != NoResolution; }
+  bool IsReady() const { return m_depthGenerator.IsValid(); }
   int FrameId() const { return m_nFrameId; }
   XnUInt64 Timestamp() const { return m_depthMD.Timestamp(); }
   const xn::DepthMetaData& DeviceDepth() const { return m_depthMD; }  // pixels above the maximum depth included
