@@ -1,0 +1,163 @@
+#pragma once
+
+#include <XnUtils.h>
+
+#include <tuple>
+
+#include "JavaCallbackCookie.h"
+#include "JavaObjects.h"
+#include "Trampolines.h"
+
+// The arguments of a native method on their way to the control library, a class for each form:
+//   Begin    before the call; false keeps it from being made
+//   Control  what the library's function gets for it, one argument or several
+//   End      after the call, whatever its status
+
+struct PlainArgument {
+  bool Begin(JNIEnv*) { return true; }
+  void End(JNIEnv*) {}
+};
+
+template <typename JavaValue, typename ControlValue>
+class Value : public PlainArgument {
+public:
+  explicit Value(JavaValue value) : m_value(static_cast<ControlValue>(value)) {}
+  std::tuple<ControlValue> Control() const { return m_value; }
+
+private:
+  ControlValue m_value;
+};
+using Long = Value<jlong, XnUInt64>;
+using Int = Value<jint, XnInt32>;
+using Float = Value<jfloat, XnFloat>;
+using Boolean = Value<jboolean, XnBool>;
+
+class Point : public PlainArgument {
+public:
+  Point(jfloat x, jfloat y, jfloat z) : m_point(xnCreatePoint3D(x, y, z)) {}
+  std::tuple<const XnPoint3D*> Control() const { return &m_point; }
+
+private:
+  XnPoint3D m_point;
+};
+
+class Box : public PlainArgument {
+public:
+  Box(jfloat x1, jfloat y1, jfloat z1, jfloat x2, jfloat y2, jfloat z2)
+      : m_box{xnCreatePoint3D(x1, y1, z1), xnCreatePoint3D(x2, y2, z2)} {}
+  std::tuple<const XnBoundingBox3D*> Control() const { return &m_box; }
+
+private:
+  XnBoundingBox3D m_box;
+};
+
+struct Null : PlainArgument {
+  std::tuple<void*> Control() const { return nullptr; }
+};
+
+class UnusedFloat : public PlainArgument {
+public:
+  std::tuple<XnFloat*> Control() { return &m_value; }
+
+private:
+  XnFloat m_value = 0;
+};
+
+// False with a NullPointerException pending.
+inline bool RequireObject(JNIEnv* env, jobject object, const char* message) {
+  if (!object) {
+    ThrowJava(env, "java/lang/NullPointerException", message);
+  }
+  return object != nullptr;
+}
+
+class Text {
+public:
+  explicit Text(jstring text) : m_text(text) {}
+  Text(const Text&) = delete;
+  Text& operator=(const Text&) = delete;
+  ~Text() {
+    if (m_characters) {
+      m_env->ReleaseStringUTFChars(m_text, m_characters);
+    }
+  }
+
+  bool Begin(JNIEnv* env) {
+    m_env = env;
+    m_characters = RequireObject(env, m_text, "A string is null") ? env->GetStringUTFChars(m_text, nullptr) : nullptr;
+    return m_characters != nullptr;
+  }
+  std::tuple<const XnChar*> Control() const { return m_characters; }
+  void End(JNIEnv*) {}
+
+private:
+  jstring m_text;
+  JNIEnv* m_env = nullptr;
+  const char* m_characters = nullptr;
+};
+
+// A value that the library returns; zero unless it writes one.
+template <typename ControlValue, auto SetOutArg>
+class Out {
+public:
+  explicit Out(jobject outArg) : m_outArg(outArg) {}
+  bool Begin(JNIEnv* env) { return RequireObject(env, m_outArg, "An OutArg is null"); }
+  std::tuple<ControlValue*> Control() { return &m_value; }
+  void End(JNIEnv* env) { SetOutArg(env, m_outArg, m_value); }
+
+private:
+  jobject m_outArg;
+  ControlValue m_value{};
+};
+using OutLong = Out<XnUInt64, SetOutArgLong>;
+using OutInt = Out<XnInt32, SetOutArgInt>;
+using OutFloat = Out<XnFloat, SetOutArgFloat>;
+using OutBoolean = Out<XnBool, SetOutArgBoolean>;
+using OutPoint = Out<XnPoint3D, SetOutArgPoint>;
+
+// A method of a Java object that gets callbacks from now on. The caller gets the registration's id even when the
+// library refuses it: the id is what gives the cookie back.
+template <typename Callback>
+class Listener {
+public:
+  Listener(jobject listener, jstring method, jobject registration)
+      : m_listener(listener), m_method(method), m_registration(registration) {}
+
+  bool Begin(JNIEnv* env) {
+    if (RequireObject(env, m_listener, "The listener is null") &&
+        RequireObject(env, m_method, "The name of the listener's method is null") &&
+        RequireObject(env, m_registration, "The OutArg for the registration is null")) {
+      m_cookie = CreateCookie(env, m_listener, m_method, m_trampoline.Signature);
+    }
+    return m_cookie != nullptr;
+  }
+  std::tuple<Callback, void*, XnUInt64*> Control() const {
+    return {m_trampoline.Function, reinterpret_cast<void*>(m_cookie->Id), &m_cookie->Handle};
+  }
+  void End(JNIEnv* env) { SetOutArgLong(env, m_registration, m_cookie->Id); }
+
+private:
+  static constexpr Trampoline<Callback> m_trampoline = std::get<Trampoline<Callback>>(Trampolines);
+
+  jobject m_listener;
+  jstring m_method;
+  jobject m_registration;
+  JavaCallbackCookie* m_cookie = nullptr;
+};
+
+// The id of a registration that ends.
+class Registration {
+public:
+  explicit Registration(jlong id) : m_id(static_cast<std::uintptr_t>(id)) {}
+
+  bool Begin(JNIEnv*) {
+    m_handle = ReleaseCookie(m_id);
+    return m_handle.has_value();
+  }
+  std::tuple<XnUInt64> Control() const { return *m_handle; }
+  void End(JNIEnv* env) { DestroyCookie(env, m_id); }
+
+private:
+  std::uintptr_t m_id;
+  std::optional<XnUInt64> m_handle;
+};

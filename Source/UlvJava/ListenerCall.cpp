@@ -1,0 +1,47 @@
+#include "ListenerCall.h"
+
+#include "NativeCall.h"
+
+namespace {
+
+constexpr jint LocalReferences = 16;  // enough for the listener and its arguments
+
+void HandleException(JNIEnv* env) {
+  if (NativeCall* call = NativeCall::Current()) {
+    call->SetExceptionAside();
+  } else {
+    env->ExceptionDescribe();
+    env->ExceptionClear();
+  }
+}
+
+}  // namespace
+
+ListenerCall::ListenerCall(void* context) : m_env(m_thread.Env()) {
+  const NativeCall* call = NativeCall::Current();
+  if (!m_env || (call && call->HasException())) {
+    return;
+  }
+  // A thread may stay in native code for long, and only then would the references of all its callbacks be freed.
+  m_hasFrame = m_env->PushLocalFrame(LocalReferences) == JNI_OK;
+  if (m_hasFrame) {
+    m_listener = FindListener(m_env, reinterpret_cast<std::uintptr_t>(context));
+  } else {
+    HandleException(m_env);
+  }
+}
+
+ListenerCall::~ListenerCall() {
+  if (m_hasFrame) {
+    m_env->PopLocalFrame(nullptr);
+  }
+}
+
+void ListenerCall::Invoke(const jvalue* arguments) {
+  if (!m_env->ExceptionCheck()) {
+    m_env->CallVoidMethodA(m_listener.Object, m_listener.Method, arguments);
+  }
+  if (m_env->ExceptionCheck()) {
+    HandleException(m_env);
+  }
+}

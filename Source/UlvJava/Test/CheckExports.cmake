@@ -1,0 +1,11 @@
+# The bridge exports its 239 native methods, what the virtual machine calls to load and unload it, and nothing else.
+execute_process(COMMAND ${NM} -D --defined-only ${LIBRARY} OUTPUT_VARIABLE symbols COMMAND_ERROR_IS_FATAL ANY)
+string(REGEX MATCHALL "[^ \n]+\n" all "${symbols}")
+string(REGEX MATCHALL " T Java_com_orvane_Velk_NativeMethods_ulv[A-Za-z0-9]+_1[A-Za-z0-9]+\n" natives "${symbols}")
+string(REGEX MATCHALL " T JNI_On(Load|Unload)\n" loading "${symbols}")
+list(LENGTH all all)
+list(LENGTH natives natives)
+list(LENGTH loading loading)
+if(NOT "${all} ${natives} ${loading}" STREQUAL "241 239 2")
+  message(FATAL_ERROR "${all} exported symbols, ${natives} native methods:\n${symbols}")
+endif()
