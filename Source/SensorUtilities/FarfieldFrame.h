@@ -1,0 +1,24 @@
+#pragma once
+
+#include <array>
+
+#include "MapView.h"
+#include "ZoFarfieldKernels.h"
+
+class SensorDataStore;
+
+// What the background model sees of one frame: maps of one size, borrowed until the next frame.
+struct FarfieldFrame {
+  FarfieldFrame() = default;
+  FarfieldFrame(SensorDataStore& store, int resolution);  // the store's current frame
+
+  XnUInt64 timestamp = 0;  // microseconds
+  ConstMap depth;          // millimetres
+  ConstMap previousDepth;
+  std::array<ConstMap, 3> shift;  // of this frame and the two before
+  Rect2D validRect;               // where this frame has depth
+
+  FarfieldRow Row(int y, int x = 0) const {  // from this column on
+    return {shift[0].Row(y) + x, shift[1].Row(y) + x, shift[2].Row(y) + x, depth.Row(y) + x, previousDepth.Row(y) + x};
+  }
+};
