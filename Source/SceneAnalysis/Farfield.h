@@ -3,6 +3,7 @@
 #include <span>
 #include <vector>
 
+#include "Box3D.h"
 #include "ZoFarfield.h"
 
 // The background of a room with people in it: it knows where they are and does not learn them, and it clears what the
@@ -14,8 +15,7 @@ public:
     bool occluding = false;
   };
 
-  void Init(int resolution, bool useSSE);
-  void Init(int resolution, bool useSSE, const WorldPointConverter& converter, std::span<const uint16_t> shiftToDepth);
+  void Init(int resolution, bool useSSE) { Allocate(resolution, useSSE); }
 
   // Takes in a frame. The shadow mask holds the shift of the edge that casts the projector's shadow on a pixel, else 0;
   // the labels are the user ids of the frame before. Both have the frame's size.
@@ -27,6 +27,7 @@ public:
   void AgeBackground(ConstMap userLabels);
 
 protected:
+  void AllocateMaps() override;
   void ClearShadowCounters() override { m_shadowCounters.Fill(0); }
   void UpdateRowCounters(int y) override;
   bool IsNearUser(int label) override;
@@ -39,4 +40,5 @@ private:
   std::vector<User> m_users;
   Array2D<uint16_t> m_shadowCounters;  // frames in shadow, in a row
   Array2D<uint16_t> m_staleCounters;   // frames as foreground that belongs to nobody, in a row
+  std::vector<uint16_t> m_nearest;     // of a row and its neighbours
 };

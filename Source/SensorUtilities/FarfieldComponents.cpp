@@ -1,7 +1,7 @@
 #include "FarfieldComponents.h"
 
 #include <algorithm>
-#include <array>
+#include <limits>
 
 #include "ZoFarfieldKernels.h"
 
@@ -45,8 +45,8 @@ void FarfieldComponents::PerformDerivative(const FarfieldFrame& frame, const Arr
   const int last = std::min({m_region.maxX, frame.validRect.maxX - 1, width - 2});
   for (int y = m_region.minY; y <= m_region.maxY; ++y) {
     const int x = m_region.minX;
-    KERNEL_CALL(useSSE, MarkStablePixels(frame.Row(y, x), background.Row(y) + x, m_pixels.Row(y) + x,
-                                         m_region.Width()));
+    KERNEL_CALL(useSSE,
+                MarkStablePixels(frame.Row(y, x), background.Row(y) + x, m_pixels.Row(y) + x, m_region.Width()));
     if (0 < y && y < background.Rows() - 1 && first <= last)
       KERNEL_CALL(useSSE, MarkEdgePixels(labels.Row(y) + first, width, m_pixels.Row(y) + first, last - first + 1));
   }
@@ -61,7 +61,8 @@ void FarfieldComponents::AccumulateComponentStats(const FarfieldFrame& frame, co
     for (int x = m_region.minX; x <= m_region.maxX;) {
       const int start = x;
       const int label = row[x];
-      do ++x;
+      do
+        ++x;
       while (x <= m_region.maxX && row[x] == label);
       if (0 < label && label <= m_count)
         AddRun(m_components[label], start, x, y, frame.shift[0], foreground, continuity);
@@ -85,6 +86,19 @@ void FarfieldComponents::AddRun(FarfieldComponent& component, int start, int end
     } else {
       ++component.interior;
       component.interiorOnBackground += isOnBackground;
+    }
+  }
+}
+
+void FarfieldComponents::MeasureDepth(int label, ConstMap depth) {
+  const ConstMap labels = m_labels;
+  FarfieldComponent& component = m_components[label];
+  component.minDepth = std::numeric_limits<int>::max();
+  for (int y = component.box.minY; y <= component.box.maxY; ++y) {
+    for (int x = component.box.minX; x <= component.box.maxX; ++x) {
+      if (labels(x, y) != label) continue;
+      component.minDepth = std::min<int>(component.minDepth, depth(x, y));
+      component.maxDepth = std::max<int>(component.maxDepth, depth(x, y));
     }
   }
 }

@@ -42,6 +42,8 @@ public:
   void AccumulateComponentStats(const FarfieldFrame& frame, const Array2D<uint16_t>& foreground,
                                 const DepthContinuity& continuity);
 
+  void MeasureDepth(int label, ConstMap depth);
+
   int Count() const { return m_count; }
   FarfieldComponent& operator[](int label) { return m_components[label]; }
   const FarfieldComponent& operator[](int label) const { return m_components[label]; }

@@ -10,7 +10,8 @@ class SensorDataStore;
 // What the background model sees of one frame: maps of one size, borrowed until the next frame.
 struct FarfieldFrame {
   FarfieldFrame() = default;
-  FarfieldFrame(SensorDataStore& store, int resolution);  // the store's current frame
+  // The store's current frame; where it has depth must have been measured.
+  FarfieldFrame(SensorDataStore& store, int resolution);
 
   XnUInt64 timestamp = 0;  // microseconds
   ConstMap depth;          // millimetres

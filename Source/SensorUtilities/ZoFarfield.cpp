@@ -18,23 +18,18 @@ int64_t Extent(const Rect2D& rect) {
   return int64_t{std::max(rect.maxX - rect.minX, 0)} * std::max(rect.maxY - rect.minY, 0);
 }
 
-bool HaveSameSize(ConstMap a, ConstMap b) { return a.Width() == b.Width() && a.Height() == b.Height(); }
-
 }  // namespace
 
 FarfieldFrame::FarfieldFrame(SensorDataStore& store, int resolution)
     : timestamp(store.Timestamp()),
       depth(store.GetDepthLevel(resolution)),
       previousDepth(store.GetDepthLevel(resolution, 1)),
-      shift{store.GetShiftLevel(resolution), store.GetShiftLevel(resolution, 1), store.GetShiftLevel(resolution, 2)} {
-  store.EnsureAnalysisLevel(resolution);
-  validRect = store.GetResolutionEntry(resolution);
-}
+      shift{store.GetShiftLevel(resolution), store.GetShiftLevel(resolution, 1), store.GetShiftLevel(resolution, 2)},
+      validRect(store.GetResolutionEntry(resolution)) {}
 
 void ZoFarfield::Allocate(int resolution, bool useSSE, int margin) {
   const SensorDataStore& store = SensorDataStore::Instance();
-  if (!store.IsReady() || resolution > store.DeviceResolution())
-    throw SensorError("Unsupported resolution requested");
+  if (!store.IsReady() || resolution > store.DeviceResolution()) throw SensorError("Unsupported resolution requested");
   const ShiftTables& tables = store.Tables();
   Allocate(resolution, useSSE, margin, store.Converter(resolution),
            {tables.ShiftToDepthTable(), static_cast<std::size_t>(tables.ShiftCount())});
@@ -61,7 +56,6 @@ void ZoFarfield::AllocateMaps() {
   m_foregroundMask.Assign(m_yRes, m_xRes, 0);
   for (Array2D<uint16_t>& foreground : m_foreground)
     foreground.Assign(m_yRes, m_xRes, 0);
-  m_noDepth.Assign(m_yRes, m_xRes, 0);
   m_receding.resize(m_xRes);
   m_usedColumns.resize(m_xRes);
 }
@@ -119,15 +113,14 @@ void ZoFarfield::Run(const FarfieldFrame& frame) {
 
 bool ZoFarfield::SetFrame(const FarfieldFrame& frame) {
   const ConstMap depth = frame.depth;
-  if (!HaveSameSize(depth, frame.shift[0])) return false;
+  for (const ConstMap& map : {frame.previousDepth, frame.shift[0], frame.shift[1], frame.shift[2]})
+    if (map.Width() != depth.Width() || map.Height() != depth.Height()) return false;
   if (depth.Width() != m_xRes || depth.Height() != m_yRes) {
     const int resolution = ResolutionOfSize(depth.Width(), depth.Height());
     if (resolution == NoResolution) return false;
     Allocate(resolution, true);
   }
   m_frame = frame;
-  for (ConstMap* past : {&m_frame.previousDepth, &m_frame.shift[1], &m_frame.shift[2]})
-    if (!HaveSameSize(*past, depth)) *past = m_noDepth;
   if (m_frame.validRect.IsEmpty()) m_frame.validRect = {0, 0, 0, 0};
   return true;
 }
@@ -261,9 +254,8 @@ void ZoFarfield::DetectCameraMotion() {
   // Until learning has settled the foreground grows by itself.
   const bool isSettled = m_framesSinceReset >= 4 && (m_framesSinceReset < 31 || m_framesSinceReset > 34);
   const CameraMotion::Finding finding =
-      m_firstFrame || m_viewCleared
-          ? m_cameraMotion.UpdateWithoutTest(m_frame.timestamp)
-          : m_cameraMotion.Update(ToArea(m_foregroundGrowth), m_frame.timestamp, isSettled);
+      m_firstFrame || m_viewCleared ? m_cameraMotion.UpdateWithoutTest(m_frame.timestamp)
+                                    : m_cameraMotion.Update(ToArea(m_foregroundGrowth), m_frame.timestamp, isSettled);
   if (finding == CameraMotion::Finding::FalseAlarm) LearnNewForeground();
   if (finding == CameraMotion::Finding::Ended) {
     m_reinitPending = true;
@@ -326,5 +318,6 @@ void ZoFarfield::LearnWithArea(int label) {
   const auto top = std::find(topRow + box.minX, topRow + box.maxX, label) - topRow;
   const int depth = m_shiftToDepth[m_frame.shift[0](static_cast<int>(top), box.minY)];
   const int64_t pixels = Extent(box);
-  AddLearnedArea(static_cast<int64_t>(static_cast<float>(pixels) * m_converter->PixelArea(m_converter->ClampDepth(depth))));
+  AddLearnedArea(
+      static_cast<int64_t>(static_cast<float>(pixels) * m_converter->PixelArea(m_converter->ClampDepth(depth))));
 }

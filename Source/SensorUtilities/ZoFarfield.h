@@ -135,7 +135,6 @@ private:
   Rect2D m_foregroundBox;
   int64_t m_foregroundGrowth = 0;  // depth squares
 
-  Array2D<uint16_t> m_noDepth;  // in place of the frames before the first
   std::vector<uint16_t> m_receding;
   std::vector<uint16_t> m_usedColumns;
   ProfileFile m_profile;

@@ -2,18 +2,18 @@
 
 #include <algorithm>
 
+#include "LaneMask.h"
+
 namespace KERNEL_PATH {
 namespace {
 
 constexpr uint16_t MaxAge = 11;         // frames that a background outlives its depth, and one
 constexpr uint16_t StableDistance = 6;  // shifts
 
-inline uint16_t Distance(uint16_t a, uint16_t b) {
-  return std::max(a, b) - std::min(a, b);
-}
-
-inline bool IsStable(uint16_t a, uint16_t b, uint16_t c) {
-  return static_cast<uint16_t>(std::max({a, b, c}) - std::min({a, b, c})) < StableDistance;
+inline uint16_t IsStable(uint16_t a, uint16_t b, uint16_t c) {
+  const uint16_t nearest = std::min(std::min(a, b), c);
+  const uint16_t farthest = std::max(std::max(a, b), c);
+  return MaskIf(static_cast<uint16_t>(farthest - nearest) < StableDistance);
 }
 
 }  // namespace
@@ -32,12 +32,13 @@ KERNEL LearnedRow LearnRow(const FarfieldRow& row, const uint16_t* ages, uint16_
   const uint16_t* older = row.olderShift;
   uint16_t noDepth = 0, recedingCount = 0;  // a row is shorter than that
   for (int x = 0; x < width; ++x) {
-    const uint16_t known = ages[x] >= MaxAge ? 0 : background[x];
-    const bool isFarther = (known != 0) & (known < shift[x]);
-    background[x] = isFarther & IsStable(shift[x], previous[x], older[x]) ? shift[x] : known;
-    receding[x] = isFarther ? known : 0;
-    noDepth += shift[x] == 0;
-    recedingCount += isFarther;
+    const uint16_t now = shift[x];
+    const uint16_t known = background[x] & MaskIf(ages[x] < MaxAge);
+    const uint16_t isFarther = MaskIf(known != 0) & MaskIf(known < now);
+    background[x] = Select(isFarther & IsStable(now, previous[x], older[x]), now, known);
+    receding[x] = known & isFarther;
+    noDepth -= MaskIf(now == 0);
+    recedingCount -= isFarther;
   }
   return {noDepth, recedingCount};
 }
@@ -52,15 +53,22 @@ KERNEL ForegroundGrowth ForegroundRow(const FarfieldRow& row, const uint16_t* ba
   int growth = 0;
   uint16_t used = 0;
   for (int x = 0; x < width; ++x) {
-    const uint16_t limit = shift[x] + nearer;
-    const bool isForeground = (shift[x] != 0) & ((background[x] == 0) | (limit < background[x]));
-    const uint16_t value = isForeground ? depth[x] : 0;
+    const uint16_t now = shift[x];
+    const uint16_t behind = background[x];
+    const uint16_t here = depth[x];
+    const uint16_t before = previousDepth[x];
+    const uint16_t square = DepthSquare(here);
+    const uint16_t squareBefore = DepthSquare(before);
+    const uint16_t limit = now + nearer;
+    const uint16_t isForeground = MaskIf(now != 0) & (MaskIf(behind == 0) | MaskIf(limit < behind));
+    const uint16_t value = here & isForeground;
     foreground[x] = value;
     usedColumns[x] |= value;
     used |= value;
-    const bool was = previousForeground[x] != 0;
-    const int16_t gained = (value != 0) & !was & (previousDepth[x] != 0) ? DepthSquare(depth[x]) : 0;
-    const int16_t lost = (value == 0) & was ? DepthSquare(previousDepth[x]) : 0;
+    const uint16_t is = MaskIf(value != 0);
+    const uint16_t was = MaskIf(previousForeground[x] != 0);
+    const uint16_t gained = square & is & ~was & MaskIf(before != 0);
+    const uint16_t lost = squareBefore & ~is & was;
     growth += static_cast<int16_t>(gained - lost);
   }
   return {growth, used == 0};
@@ -72,7 +80,7 @@ KERNEL void MarkStablePixels(const FarfieldRow& row, const uint16_t* background,
   const uint16_t* previous = row.previousShift;
   const uint16_t* older = row.olderShift;
   for (int x = 0; x < width; ++x) {
-    const uint8_t stable = IsStable(shift[x], previous[x], older[x]) ? StablePixel : 0;
+    const uint8_t stable = IsStable(shift[x], previous[x], older[x]) & StablePixel;
     const uint8_t known = background[x] != 0 ? OnBackground : 0;
     pixels[x] = stable | known;
   }

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+
+// Decisions in kernels as arithmetic on 16-bit values: a mask is 0 or all ones, so that masks combine with & | ~.
+// Compilers vectorise it where a chain of conditions would become branches.
+
+constexpr uint16_t MaskIf(bool condition) {
+  return static_cast<uint16_t>(-static_cast<int>(condition));
+}
+constexpr uint16_t Select(uint16_t mask, uint16_t yes, uint16_t no) {
+  return (yes & mask) | (no & ~mask);
+}
