@@ -1,0 +1,31 @@
+#include "ModuleNode.h"
+
+#include <filesystem>
+
+#include "Log.h"
+
+XnStatus EnumerateOverDepthNodes(xn::ModuleExportedProductionNode& exported, xn::Context& context,
+                                 xn::NodeInfoList& trees, xn::EnumerationErrors* errors) {
+  XnProductionNodeDescription description;
+  exported.GetDescription(&description);
+  return context.AutoEnumerateOverSingleInput(trees, description, nullptr, XN_NODE_TYPE_DEPTH, errors, nullptr);
+}
+
+XnStatus GetNeededDepthNode(xn::NodeInfoList* neededTrees, xn::DepthGenerator& depth) {
+  if (neededTrees == nullptr || neededTrees->Begin() == neededTrees->End()) return XN_STATUS_MISSING_NEEDED_TREE;
+  xn::NodeInfo info = *neededTrees->Begin();
+  if (info.GetDescription().Type != XN_NODE_TYPE_DEPTH) return XN_STATUS_MISSING_NEEDED_TREE;
+  return info.GetInstance(depth);
+}
+
+std::string FindConfigFile(const char* node, const XnChar* configurationDir) {
+  if (configurationDir == nullptr) {
+    LogLine(node, XN_LOG_VERBOSE) << "No configuration directory supplied";
+    return "";
+  }
+  const std::string path = std::string(configurationDir) + "/Velk.ini";
+  std::error_code error;
+  if (!std::filesystem::exists(path, error))
+    LogLine(node, XN_LOG_WARNING) << "Couldn't find configuration file " << path;
+  return path;
+}
