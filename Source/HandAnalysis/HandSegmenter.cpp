@@ -186,7 +186,7 @@ std::optional<ImagePoint> ArmSearch::FindArmSide(const Probe& probe, ImagePoint 
   return std::nullopt;
 }
 
-// The hand is what is left of the limb 100 mm before its end, seen from the given ray's arm.
+// Follows the arm to its far end and answers the hand there.
 std::optional<XnPoint3D> ArmSearch::RelocateAlongArm(int arm) const {
   constexpr float MaxLimbMm = 500.0f;
   constexpr float HandFromEndMm = 100.0f;
@@ -249,14 +249,14 @@ std::optional<XnPoint3D> HandSegmenter::Track(const ZoDepthMapContainer& frame, 
   if (arm) {
     XnVector3D found = arm->direction;
     if (found.Z > 0) found = Normalize3({found.X, found.Y, 0});
-    if (arm->handEnd || isFirst)
+    if (arm->hand || isFirst)
       m_direction = found;
     else
       TurnDirection(found);
   }
   m_nLastTime = frame.timestamp;
-  m_lastPosition = arm && arm->handEnd ? *arm->handEnd : position;
-  return arm ? arm->handEnd : std::nullopt;
+  m_lastPosition = arm && arm->hand ? *arm->hand : position;
+  return arm ? arm->hand : std::nullopt;
 }
 
 // Half of the way, but no more than 30 degrees.

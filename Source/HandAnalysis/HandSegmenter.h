@@ -26,8 +26,8 @@ class HandSegmenter {
 public:
   void Start(const XnPoint3D& position);
 
-  // Follows the hand into a frame. Answers a better position for a hand that hangs down from its arm: the far end of
-  // what was taken for the hand.
+  // Follows the hand into a frame. Answers a better position when what seems to be the arm goes up from it: then the
+  // position has slid to the elbow, and the hand is at the arm's upper end.
   std::optional<XnPoint3D> Track(const ZoDepthMapContainer& frame, const ZorHandPartition* partition,
                                  const XnPoint3D& position, uint32_t handId);
 
@@ -37,7 +37,7 @@ public:
 private:
   struct Arm {
     XnVector3D direction;
-    std::optional<XnPoint3D> handEnd;  // where the hand should rather be
+    std::optional<XnPoint3D> hand;  // where it rather is
   };
 
   void TurnDirection(const XnVector3D& target);

@@ -41,27 +41,11 @@ void ZorMultiResDepthMapContainer::SetResolution(int resolution) {
 }
 
 void ZorMultiResDepthMapContainer::Update(const xn::DepthMetaData& frame, bool withShifts) {
-  const int width = ResolutionWidths[m_nResolution];
-  const int height = ResolutionHeights[m_nResolution];
-  const int factor = ResolutionWidths[HandResolutionOf(frame)] / width;
-  if (factor == 0) throw SensorError("The depth map is smaller than the working resolution");
-
+  FillDepth(frame);
   Array2D<uint16_t>& depth = m_currentMaps.depth;
-  depth.Resize(height, width);
-  const uint16_t* source = frame.Data();
-  if (source == nullptr) {
-    depth.Fill(0);
-  } else {
-    if (factor > 1) {
-      VectorPath::DownscaleDepth(source, depth.Data(), width * factor, height * factor, factor, height);
-      source = depth.Data();
-    }
-    VectorPath::CopyValidDepth(source, depth.Data(), depth.Count(), m_tables.MaxDepth());
-  }
-
   Array2D<uint16_t>& shift = m_currentMaps.shift;
   if (withShifts) {
-    shift.Resize(height, width);
+    shift.Resize(depth.Rows(), depth.Columns());
     const uint16_t* table = m_tables.DepthToShiftTable();
     for (int i = 0; i < depth.Count(); ++i)
       shift[i] = table[depth[i]];
@@ -73,6 +57,25 @@ void ZorMultiResDepthMapContainer::Update(const xn::DepthMetaData& frame, bool w
                m_hNode,
                frame.FrameID(),
                static_cast<int64_t>(frame.Timestamp())};
+}
+
+void ZorMultiResDepthMapContainer::FillDepth(const xn::DepthMetaData& frame) {
+  const int width = ResolutionWidths[m_nResolution];
+  const int height = ResolutionHeights[m_nResolution];
+  Array2D<uint16_t>& depth = m_currentMaps.depth;
+  depth.Resize(height, width);
+  const uint16_t* source = frame.Data();
+  if (source == nullptr) {
+    depth.Fill(0);
+    return;
+  }
+  const int factor = ResolutionWidths[HandResolutionOf(frame)] / width;
+  if (factor == 0) throw SensorError("The depth map is smaller than the working resolution");
+  if (factor > 1) {
+    VectorPath::DownscaleDepth(source, depth.Data(), width * factor, height * factor, factor, height);
+    source = depth.Data();
+  }
+  VectorPath::CopyValidDepth(source, depth.Data(), depth.Count(), m_tables.MaxDepth());
 }
 
 ZoDepthMapContainer ZorMultiResDepthMapContainer::Level(int resolution) {

@@ -67,6 +67,8 @@ private:
     Array2D<uint16_t> shift;
   };
 
+  void FillDepth(const xn::DepthMetaData& frame);
+
   XnNodeHandle m_hNode;
   ShiftTables m_tables;
   std::vector<WorldPointConverter> m_converters;  // by resolution, from the lowest one

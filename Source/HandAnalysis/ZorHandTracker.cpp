@@ -49,11 +49,10 @@ bool ZorHandTracker::StartTracking(const ZoDepthMapContainer& frame, const XnPoi
   m_nHeadCounter = 0;
   m_nPreparedTime = NoTime;
   m_boundaryHistory.Clear();
-  m_size = size;
-  if (size.width == 0 && size.height == 0) {
-    ComputePredictionAndBounds(frame);
-    m_size = MeasureHandSize(frame, m_position, m_search.pixels);
-  }
+  ComputePredictionAndBounds(frame);
+  m_handBounds = ToWorldBounds(frame, m_search.pixels, m_search.depths);
+  const bool isMeasured = size.width != 0 || size.height != 0;
+  m_size = isMeasured ? size : MeasureHandSize(frame, m_position, m_search.pixels);
   return true;
 }
 

@@ -4,6 +4,8 @@
 
 #include <functional>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -20,7 +22,7 @@ protected:
     std::vector<std::string> names;
     list.Call([&](const Named& callback) {
       names.push_back(callback.name);
-      if (callback.name == "a" && whileA) whileA();
+      if (callback.name == "a" && whileA) std::exchange(whileA, nullptr)();
     });
     return names;
   }
@@ -46,7 +48,6 @@ TEST_F(CallbackListTest, ChangesDuringACall) {
     list.Remove(a);
     list.Remove(b);
     list.Add({"d"});
-    whileA = nullptr;
     EXPECT_THAT(Called(), ElementsAre("c", "d"));
   };
   EXPECT_THAT(Called(), ElementsAre("a", "c"));

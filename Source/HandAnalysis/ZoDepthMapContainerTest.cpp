@@ -1,0 +1,45 @@
+#include "ZoDepthMapContainer.h"
+
+#include <gtest/gtest.h>
+
+#include "DepthScene.h"
+#include "SensorError.h"
+
+namespace {
+
+TEST(MultiResDepthMapContainer, KeepsTopLeftSamplesAndDropsImpossibleDepths) {
+  DepthScene scene(640, 480, 2000);
+  scene.Depth()(8, 16) = 1000;
+  scene.Depth()(9, 16) = 60000;
+  scene.Depth()(12, 16) = 60000;
+  ZorMultiResDepthMapContainer frames(scene.Camera().Node());
+  frames.Update(scene.MetaData(1), true);
+  EXPECT_EQ(frames.Current().depth(9, 16), 0);
+  EXPECT_EQ(frames.Current().shift(9, 16), 0);
+  EXPECT_EQ(frames.Current().shift(0, 0), 916);
+
+  const ZoDepthMapContainer level = frames.Level(2);
+  EXPECT_EQ(level.Width(), 160);
+  EXPECT_EQ(level.depth(2, 4), 1000);
+  EXPECT_EQ(level.depth(3, 4), 0);
+  EXPECT_EQ(level.converter->Width(), 160);
+
+  frames.SetResolution(2);
+  frames.Update(scene.MetaData(2), false);
+  EXPECT_EQ(frames.Current().depth(2, 4), 1000);
+  EXPECT_TRUE(frames.Current().shift.Empty());
+}
+
+TEST(MultiResDepthMapContainer, HasNoDepthBeforeTheFirstFrame) {
+  DepthScene scene;
+  ZorMultiResDepthMapContainer frames(scene.Camera().Node());
+  frames.Update(xn::DepthMetaData(), true);
+  EXPECT_EQ(frames.Current().depth(80, 60), 0);
+}
+
+TEST(MultiResDepthMapContainer, RefusesOtherSizes) {
+  MockDepth camera(1280, 1024);
+  EXPECT_THROW(ZorMultiResDepthMapContainer frames(camera.Node()), SensorError);
+}
+
+}  // namespace
