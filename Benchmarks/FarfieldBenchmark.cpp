@@ -1,0 +1,42 @@
+#include "Farfield.h"
+
+#include "FarfieldScene.h"
+#include "Passes.h"
+
+namespace {
+
+// A person who walks to and fro in front of a noisy wall.
+void BackgroundModel(benchmark::State& state) {
+  const int resolution = static_cast<int>(state.range(0));
+  FarfieldScene scene(resolution);
+  Farfield model;
+  model.Allocate(resolution, state.range(1) != 0, Farfield::DefaultMargin, scene.Converter(), scene.ShiftToDepth());
+  const int width = scene.Whole().Width();
+  const int height = scene.Whole().Height();
+  const Array2D<uint16_t> noShadow(height, width);
+  const Array2D<uint16_t> noLabels(height, width);
+
+  PassMeter meter(state);
+  int frame = 0;
+  uint32_t noise = 1;
+  for (auto _ : state) {
+    const int left = std::abs(++frame % width - width / 2);
+    const Farfield::User user{{left, height / 6, 2500, left + width / 5, height - 1, 2600}};
+    scene.Fill(4000);
+    scene.Draw({user.box.minX, user.box.minY, user.box.maxX, user.box.maxY}, 2500);
+    for (uint16_t& depth : scene.Drawing())
+      depth += (noise = noise * 1664525 + 1013904223) >> 27;
+    const FarfieldFrame input = scene.Next();
+    meter.Time([&] {
+      model.Update(input, noShadow, noLabels, {&user, 1});
+      model.AgeBackground(noLabels);
+    });
+  }
+}
+BENCHMARK(BackgroundModel)
+    ->ArgNames({"resolution", "vector"})
+    ->ArgsProduct({{2, 3}, {1, 0}})
+    ->UseManualTime()
+    ->Unit(benchmark::kMicrosecond);
+
+}  // namespace
