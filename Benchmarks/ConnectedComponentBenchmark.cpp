@@ -1,21 +1,64 @@
 #include "ConnectedComponentDetector.h"
-#include "DownscaleKernels.h"
+
+#include "DeviceModel.h"
 #include "Passes.h"
+#include "Resolution.h"
 
 namespace {
 
-void ConnectedComponents(benchmark::State& state) {
-  std::vector<uint16_t> depth(160 * 120);
-  VectorPath::DownscaleDepth(RoomWithPerson().depth.data(), depth.data(), 640, 480, 4, 120);
-  ConnectedComponentDetector detector;
-  detector.UseTwoPassCore(state.range(0) != 0);
-  xn::SceneMetaData labels;
-  labels.AllocateData(160, 120);
+struct LabellingFrame {
+  std::vector<uint16_t> depth;
+  std::vector<uint16_t> shift;
+};
 
-  PassMeter meter(state);
-  for (auto _ : state)
-    meter.Time([&] { detector.RunWithMask(depth.data(), 160, 120, labels, 50); });
+// People beside each other in front of a wall. The noise differs from frame to frame: on a single one, the processor
+// learns the branches by heart.
+std::vector<LabellingFrame> RoomWithPeople(int resolution, int people) {
+  const std::vector<uint16_t> depthToShift = Simulation::Device::DepthToShift();
+  Simulation::Scene scene;
+  scene.camera.columns = ResolutionWidths[resolution];
+  scene.camera.rows = ResolutionHeights[resolution];
+  scene.sensor.noise = 0.5f;
+  for (int i = 0; i < people; ++i)
+    scene.people.emplace_back(600.0f * static_cast<float>(i - people / 2),
+                              2600.0f + 200.0f * static_cast<float>(i % 2));
+  std::vector<LabellingFrame> frames(16);
+  for (int i = 0; i < 16; ++i) {
+    frames[i].depth = scene.Render(i).depth;
+    for (const uint16_t depth : frames[i].depth)
+      frames[i].shift.push_back(depthToShift[depth]);
+  }
+  return frames;
 }
-BENCHMARK(ConnectedComponents)->ArgName("twoPass")->Arg(0)->Arg(1)->UseManualTime()->Unit(benchmark::kMicrosecond);
+
+void ConnectedComponents(benchmark::State& state) {
+  const auto resolution = static_cast<int>(state.range(0));
+  const auto people = static_cast<int>(state.range(1));
+  const bool useShift = state.range(2) != 0;
+  const int width = ResolutionWidths[resolution];
+  const int height = ResolutionHeights[resolution];
+  const std::vector<LabellingFrame> frames = RoomWithPeople(resolution, people);
+  ConnectedComponentDetector detector;
+  detector.UseTwoPassCore(state.range(3) != 0);
+  std::vector<uint16_t> labels(frames[0].depth.size());
+  xn::SceneMetaData labelMap;
+  PassMeter meter(state);
+  std::size_t i = 0;
+  for (auto _ : state) {
+    const LabellingFrame& frame = frames[++i % frames.size()];
+    meter.Time([&] {
+      if (useShift)
+        detector.RunDepthShift(frame.depth.data(), frame.shift.data(), labels.data(), width, height, 50, 2);
+      else
+        detector.RunWithMask(frame.depth.data(), width, height, labelMap, 50);
+    });
+  }
+  state.counters["labels"] = detector.LabelCount();
+}
+BENCHMARK(ConnectedComponents)
+    ->ArgNames({"resolution", "people", "shift", "twoPass"})
+    ->ArgsProduct({{2, 3}, {1, 5}, {0, 1}, {0, 1}})
+    ->UseManualTime()
+    ->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -65,32 +65,18 @@ void ConnectedComponentDetector::Label(const LinkedMap& map, const Rect2D& regio
   if (!m_bUseTwoPass || RunTwoPass(map, region, labels) < 0) RunSinglePass(map, region, labels);
 }
 
-// Gives every pixel its label in raster order, and notes which labels meet later on.
+// Joins every row to the one above as soon as its runs have labels.
 void ConnectedComponentDetector::RunSinglePass(const LinkedMap& map, const Rect2D& region, uint16_t* labels) {
   const LinkedMap part = PartOf(map, region);
   FindRuns(part);
-  m_equivalences.Reset(0);
   for (int y = 0; y < part.rows; ++y) {
-    const uint8_t* marks = m_marks.Row(y);
-    const int32_t* above = m_provisional.Row(y);
-    int32_t* row = m_provisional.Row(y + 1);
-    int label = 0;
-    for (int x = 0; x < part.columns; ++x) {
-      if (const int mark = marks[x] & (StartsRun | TouchesAbove); mark != 0) {
-        if (mark == StartsRun)
-          label = m_equivalences.NewLabel();
-        else if (mark == TouchesAbove)
-          m_equivalences.Unite(label, above[x]);
-        else
-          label = above[x];
-      }
-      row[x] = label;
-    }
+    NumberRuns(y);
+    MergeRuns(y);
   }
   Relabel(part, labels + FirstPixel(map, region));
 }
 
-// Gives every run a label, and then joins the runs that touch.
+// Gives the runs of all rows their labels first.
 int ConnectedComponentDetector::RunTwoPass(const LinkedMap& map, const Rect2D& region, uint16_t* labels) {
   m_nLabelCount = 0;
   if (map.rows < 1 || map.rows > MaxTwoPassRows) return -1;
@@ -98,8 +84,10 @@ int ConnectedComponentDetector::RunTwoPass(const LinkedMap& map, const Rect2D& r
   if (region.IsEmpty()) return 0;
   const LinkedMap part = PartOf(map, region);
   FindRuns(part);
-  NumberRuns(part);
-  MergeRuns(part);
+  for (int y = 0; y < part.rows; ++y)
+    NumberRuns(y);
+  for (int y = 1; y < part.rows; ++y)
+    MergeRuns(y);
   Relabel(part, labels + FirstPixel(map, region));
   return m_nLabelCount - 1;
 }
@@ -109,43 +97,39 @@ void ConnectedComponentDetector::FindRuns(const LinkedMap& map) {
   m_links.Resize(map.rows + 1, stride);
   m_marks.Resize(map.rows, stride);
   m_provisional.Resize(map.rows + 1, stride);
-  m_equivalences.Reserve(static_cast<std::size_t>(map.columns) * map.rows);
+  m_equivalences.Reset(map.columns * map.rows);
   VectorPath::LinkPixels(map, m_links.Row(1), stride);
   VectorPath::MarkRuns(m_links.Row(1), m_marks.Data(), stride, map.rows);
 }
 
-void ConnectedComponentDetector::NumberRuns(const LinkedMap& map) {
-  int count = 0;
-  for (int y = 0; y < map.rows; ++y) {
-    const uint8_t* marks = m_marks.Row(y);
-    int32_t* row = m_provisional.Row(y + 1);
-    for (int x = 0; x < map.columns; x += 8) {
-      // The multiplication puts into each byte the sum of it and the lower ones: the runs started up to that pixel.
-      const uint64_t started = LoadEight(marks + x, StartsRun) * 0x0101010101010101;
-      uint8_t startedUpTo[8];
-      std::memcpy(startedUpTo, &started, sizeof started);
-      for (int i = 0; i < 8; ++i)
-        row[x + i] = count + startedUpTo[i];
-      count += startedUpTo[7];
-    }
+void ConnectedComponentDetector::NumberRuns(int y) {
+  const uint8_t* marks = m_marks.Row(y);
+  int32_t* row = m_provisional.Row(y + 1);
+  int label = m_equivalences.LastLabel();
+  for (int x = 0; x < m_marks.Columns(); x += 8) {
+    // The multiplication puts into each byte the sum of it and the lower ones: the runs started up to that pixel.
+    const uint64_t started = LoadEight(marks + x, StartsRun) * 0x0101010101010101;
+    uint8_t startedUpTo[8];
+    std::memcpy(startedUpTo, &started, sizeof started);
+    for (int i = 0; i < 8; ++i)
+      row[x + i] = label + startedUpTo[i];
+    label += startedUpTo[7];
   }
-  m_equivalences.Reset(count);
+  m_equivalences.AddLabelsUpTo(label);
 }
 
-void ConnectedComponentDetector::MergeRuns(const LinkedMap& map) {
-  for (int y = 1; y < map.rows; ++y) {
-    const uint8_t* marks = m_marks.Row(y);
-    const int32_t* above = m_provisional.Row(y);
-    const int32_t* row = m_provisional.Row(y + 1);
-    for (int x = 0; x < map.columns; x += 64) {
-      uint64_t touching = 0;  // pixel 8 * b + i of the 64 is bit 8 * i + b
-      for (int b = 0; b < 8; ++b)
-        touching |= LoadEight(marks + x + 8 * b, TouchesAbove) << b;
-      for (; touching != 0; touching &= touching - 1) {
-        const int bit = std::countr_zero(touching);
-        const int touch = x + bit % 8 * 8 + bit / 8;
-        m_equivalences.Unite(row[touch], above[touch]);
-      }
+void ConnectedComponentDetector::MergeRuns(int y) {
+  const uint8_t* marks = m_marks.Row(y);
+  const int32_t* above = m_provisional.Row(y);
+  const int32_t* row = m_provisional.Row(y + 1);
+  for (int x = 0; x < m_marks.Columns(); x += 64) {
+    uint64_t touching = 0;  // pixel 8 * b + i of the 64 is bit 8 * i + b
+    for (int b = 0; b < 8; ++b)
+      touching |= LoadEight(marks + x + 8 * b, TouchesAbove) << b;
+    for (; touching != 0; touching &= touching - 1) {
+      const int bit = std::countr_zero(touching);
+      const int touch = x + bit % 8 * 8 + bit / 8;
+      m_equivalences.Unite(row[touch], above[touch]);
     }
   }
 }

@@ -45,8 +45,8 @@ private:
   void RunSinglePass(const LinkedMap& map, const Rect2D& region, uint16_t* labels);
   int RunTwoPass(const LinkedMap& map, const Rect2D& region, uint16_t* labels);
   void FindRuns(const LinkedMap& map);
-  void NumberRuns(const LinkedMap& map);
-  void MergeRuns(const LinkedMap& map);
+  void NumberRuns(int y);
+  void MergeRuns(int y);
   void Relabel(const LinkedMap& map, uint16_t* labels);
 
   bool m_bUseTwoPass = false;

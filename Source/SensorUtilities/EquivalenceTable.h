@@ -3,25 +3,22 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
-#include <numeric>
 #include <utility>
 #include <vector>
 
 // Labels that turn out to mean the same region. The smallest label of a region stands for it; 0 is the background.
 class EquivalenceTable {
 public:
-  // How many labels there may be besides the background.
-  void Reserve(std::size_t labels) {
-    if (m_entries.size() < labels + 1) m_entries.resize(labels + 1);
+  // Starts with the background alone, and with room for this many labels.
+  void Reset(std::size_t maxLabels) {
+    if (m_entries.size() <= maxLabels) m_entries.resize(maxLabels + 1);
+    m_entries[0] = 0;
+    m_count = 1;
   }
-  // Starts with the labels 0 to count, each on its own.
-  void Reset(int count) {
-    std::iota(m_entries.begin(), m_entries.begin() + count + 1, 0);
-    m_count = count + 1;
-  }
-  int NewLabel() {
-    m_entries[m_count] = m_count;
-    return m_count++;
+  int LastLabel() const { return m_count - 1; }
+  void AddLabelsUpTo(int label) {
+    for (; m_count <= label; ++m_count)
+      m_entries[m_count] = m_count;
   }
 
   // Follows both labels to their roots, always the one with the larger parent, and on the way moves what it passes
