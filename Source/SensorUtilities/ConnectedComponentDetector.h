@@ -17,7 +17,8 @@ class ConnectedComponentDetector {
 public:
   static constexpr int MaxTwoPassRows = 240;
 
-  // The two cores give the same labels; the one that works on runs is for maps of at most 240 rows.
+  // There are two cores, which give the same labels. The two-pass core is for maps of at most 240 rows; taller ones go
+  // to the single-pass core in any case.
   void UseTwoPassCore(bool use) { m_bUseTwoPass = use; }
 
   // Labels the part of the map inside the region. False when nothing of it lies inside the map: nothing is written.
@@ -31,9 +32,9 @@ public:
   void RunDepthShift(const uint16_t* depth, const uint16_t* shift, uint16_t* labels, int width, int height,
                      int depthThreshold, int shiftThreshold);
 
-  // The core that works on runs. With a second map, neighbours are also connected when its values differ by at most
-  // the second threshold. Clears the labels outside the region. Returns the number of regions, or -1 for a map that
-  // it does not take (more than 240 rows).
+  // The two-pass core itself. With a second map, neighbours are also connected when its values differ by at most the
+  // second threshold. Clears the labels outside the region. Returns the number of regions, or -1 for a map that it does
+  // not take (more than 240 rows).
   int RunTwoPass(const uint16_t* values, const uint16_t* second, uint16_t* labels, int width, int height, int threshold,
                  int secondThreshold, const Rect2D& region);
 
@@ -52,9 +53,9 @@ private:
   bool m_bUseTwoPass = false;
   int m_nLabelCount = 0;
 
-  // Of the same size, with a row more than the map: its first row is the map's row 1.
+  // Of the region's pixels, in padded rows. Row 0 of the links and of the labels stands above the region.
   Array2D<uint8_t> m_links;
   Array2D<uint8_t> m_marks;
-  Array2D<int32_t> m_provisional;  // labels before the equivalent ones are joined; anything where there is no value
+  Array2D<int32_t> m_provisional;  // each run's own label; anything between the runs
   EquivalenceTable m_equivalences;
 };

@@ -191,6 +191,7 @@ TEST(ConnectedComponentDetector, MapsTooTallForTheTwoPassCoreAreLabelledAllTheSa
     Map labels(height, 16, 99);
     EXPECT_EQ(detector.RunTwoPass(map.Data(), nullptr, labels.Data(), 16, height, 50, 0, Rect2D::Whole(16, height)),
               regions);
+    EXPECT_EQ(detector.LabelCount(), regions + 1);
     EXPECT_THAT(labels, Each(regions == 1 ? 1 : 99));
     EXPECT_THAT(Labels(map, 50, true, detector), Each(1));
     EXPECT_EQ(detector.LabelCount(), 2);

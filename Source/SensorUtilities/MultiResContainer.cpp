@@ -33,7 +33,7 @@ void MultiResContainer::Init(SensorDataStore& store, int workLevel) {
 
 void MultiResContainer::Update(SensorDataStore& store, const ConstMap& labels, std::span<const uint8_t> userFlags) {
   m_fullLevel = store.DeviceResolution();
-  for (int l = m_lowestLevel; l < ResolutionCount; ++l) {
+  for (int l = ResolutionCount - 1; l >= m_lowestLevel; --l) {
     const bool isThere = l <= m_fullLevel;
     m_levels[l].converter = isThere ? &store.Converter(l) : nullptr;
     m_levels[l].depth = isThere ? ConstMap(store.GetDepthLevel(l)) : ConstMap();

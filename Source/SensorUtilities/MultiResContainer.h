@@ -32,6 +32,10 @@ public:
   int dilatedRes = NoResolution;
   int distanceTransformRes = NoResolution;
 
+  MultiResContainer() = default;
+  MultiResContainer(const MultiResContainer&) = delete;
+  MultiResContainer& operator=(const MultiResContainer&) = delete;
+
   // Takes the store's frame. The label maps to come have the resolution "workLevel".
   void Init(SensorDataStore& store, int workLevel);
 

@@ -58,9 +58,10 @@ KERNEL void LinkPixels(const LinkedMap& map, uint8_t* links, int linkStride) {
 }
 
 KERNEL void MarkRuns(const uint8_t* links, uint8_t* __restrict marks, int stride, int rows) {
+  // The flags are neighbouring bits, so that each can be shifted to the place of the next.
+  static_assert(LinkedLeft == HasValue << 1 && StartsRun == HasValue << 1 && LinkedUp == LinkedLeft << 1);
   const std::ptrdiff_t count = static_cast<std::ptrdiff_t>(stride) * rows;
   for (std::ptrdiff_t i = 0; i < count; ++i) {
-    // Each flag is the one before it shifted by one bit.
     const uint8_t starts = (links[i] & HasValue) << 1 & ~links[i];
     // Where the pixel to the left touches, too, and both rows go on from there, nothing new is touched.
     const uint8_t touchesSame = (links[i] & links[i - stride] & LinkedLeft) << 1 & links[i - 1];

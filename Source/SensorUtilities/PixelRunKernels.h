@@ -18,7 +18,7 @@ struct LinkedMap {
 enum PixelLink : uint8_t { HasValue = 1, LinkedLeft = 2, LinkedUp = 4 };
 DECLARE_KERNEL(void LinkPixels(const LinkedMap& map, uint8_t* links, int linkStride))
 
-// A run is a row's longest stretch of linked pixels. Where it touches a run of the row above, one pixel is marked.
-// Reads the links of the row above the first one, too.
+// A run is a stretch of a row in which every pixel but the first is linked to the left. Where it touches a run of the
+// row above, one pixel is marked. There must be readable links above the first row.
 enum PixelMark : uint8_t { InRun = HasValue, StartsRun = 2, TouchesAbove = LinkedUp };
 DECLARE_KERNEL(void MarkRuns(const uint8_t* links, uint8_t* marks, int stride, int rows))

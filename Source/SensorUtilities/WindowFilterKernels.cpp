@@ -57,7 +57,7 @@ template <class Operation, int Width, int Height>
 template <class Operation>
 [[gnu::always_inline]] inline void FilterWindow(const uint16_t* source, uint16_t* destination, int stride,
                                                 const Rect2D& rectangle, int width, int height) {
-  if (stride % 8 != 0) return;
+  if (stride % 8 != 0 || rectangle.IsEmpty()) return;
   const auto* from = reinterpret_cast<const int16_t*>(source);
   auto* to = reinterpret_cast<int16_t*>(destination);
   if (height == 3 && width == 3) Filter<Operation, 3, 3>(from, to, stride, rectangle);
