@@ -6,9 +6,8 @@
 #include "WorldPointConverter.h"
 
 // From pixels with depth to whole millimetres of the camera's world (x right, y up, z away), and on to the room, which
-// is the same world turned about the x axis until the floor is level.
-//
-// A depth that is used as an index must lie within the device's range; see WorldPointConverter::ClampDepth.
+// is the same world turned about the x axis until the floor is level. Depths beyond the device's range are read as its
+// end.
 class RoomProjection {
 public:
   RoomProjection() = default;
@@ -26,13 +25,15 @@ public:
   int WorldX(int column, int depth) const { return Length(column - m_centerX, depth); }
   int WorldY(int row, int depth) const { return Length(m_centerY - row, depth); }
   int Length(int pixels, int depth) const {
-    return RoundShift(int64_t{pixels} * m_converter->PixelSizeQ11(depth), WorldPointConverter::SizeBits);
+    return RoundShift(int64_t{pixels} * m_converter->PixelSizeQ11(m_converter->ClampDepth(depth)),
+                      WorldPointConverter::SizeBits);
   }
 
   int Column(int worldX, int depth) const { return Pixels(worldX, depth) + m_centerX; }
   int Row(int worldY, int depth) const { return m_centerY - Pixels(worldY, depth); }
   int Pixels(int length, int depth) const {
-    return RoundShift(int64_t{length} * m_converter->PixelsPerMmQ14(depth), WorldPointConverter::PixelsPerMmBits);
+    return RoundShift(int64_t{length} * m_converter->PixelsPerMmQ14(m_converter->ClampDepth(depth)),
+                      WorldPointConverter::PixelsPerMmBits);
   }
 
   int RoomY(int worldY, int depth) const { return RoomYQ10(worldY, depth) >> TiltBits; }

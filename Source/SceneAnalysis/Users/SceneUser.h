@@ -87,6 +87,10 @@ struct SceneUser {
   void Update(const Point& center, const Box3D<int>& imageBox, const Box3D<int>& roomBox, int64_t newArea,
               int64_t newFgArea, int occludedRows, const RoomProjection& room);
 
+  // The centre of the whole user, or of the part that is taken for the user, follows the body; the velocity changes by
+  // at most 20 mm a frame.
+  void SetRobustCenter(const Point& center, int64_t centerArea, bool isPart);
+
   // Names that the skeleton tracker uses.
   int GetId() const { return id; }
   bool IsAlive() const { return alive; }

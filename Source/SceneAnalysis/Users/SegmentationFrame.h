@@ -6,6 +6,7 @@
 #include "Floor/FloorDetector.h"
 #include "MapView.h"
 #include "RoomProjection.h"
+#include "ShiftTables.h"
 
 // One frame as the steps of user segmentation see it: all maps have the analysis resolution.
 struct SegmentationFrame {
@@ -18,6 +19,7 @@ struct SegmentationFrame {
 
   ConstMap depth;          // mm, 0 for none
   ConstMap previousDepth;  // of the frame before
+  ConstMap roomDepth;      // mm along the level floor
   ConstMap shift;
   ConstMap shadow;  // the shift of the edge that casts the sensor's shadow on this pixel, 0 outside of shadows
 
@@ -28,4 +30,5 @@ struct SegmentationFrame {
   Farfield* background = nullptr;
   const FloorDetector* floor = nullptr;
   RoomProjection room;
+  const ShiftTables* tables = nullptr;
 };

@@ -1,0 +1,141 @@
+#include "Users/TouchingPairs.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int MinPersonHeight = 800;  // mm
+constexpr int MaxCenterJump = 100;    // mm between frames; beyond it the boundary stays where it is in the room
+
+bool IsPairOf(const TouchingPair& pair, int a, int b) {
+  return (pair.firstId == a && pair.secondId == b) || (pair.firstId == b && pair.secondId == a);
+}
+
+// As the user's record knows it: from the frame before.
+int HeightInMm(const SceneUser& user, const RoomProjection& room) {
+  if (user.box.IsEmpty()) return 0;
+  const WorldPointConverter& converter = room.Converter();
+  return static_cast<int>(static_cast<float>(user.box.maxY - user.box.minY) *
+                          converter.PixelSize(converter.ClampDepth(user.Center().z)));
+}
+
+struct PairCenter {
+  int x, depth;  // mm
+};
+PairCenter CenterOfBoth(const UserMeasures& a, const UserMeasures& b, const RoomProjection& room) {
+  const int64_t area = a.area + b.area;
+  const int column = static_cast<int>((a.sumX + b.sumX) / area);
+  const int depth = static_cast<int>((a.sumZ + b.sumZ) / area);
+  return {room.WorldX(column, depth), depth};
+}
+
+// The least area (mm2) of a user who still is somebody beside the other one.
+int64_t RemnantArea(const TouchingPair& pair) {
+  const int squareA = pair.heightA * pair.heightA;
+  const int squareB = pair.heightB * pair.heightB;
+  return std::max({pair.pairArea, static_cast<int64_t>((squareA + squareB) * 0.15),
+                   static_cast<int64_t>(std::max(squareA, squareB) * 0.25)});
+}
+
+void MoveComponents(SceneUser& target, SceneUser& source, ComponentTable& components, SceneUsers& users) {
+  for (int label : source.ccs)
+    if (!users.AttachComponent(target, label, components)) components[label].userId = 0;
+  source.ccs.Clear();
+}
+
+void Follow(TouchingPair& pair, const SceneUser& first, const SceneUser& second, const PerUser<UserMeasures>& measures,
+            const RoomProjection& room) {
+  pair.seen = true;
+  pair.firstId = first.id;
+  pair.secondId = second.id;
+  const PairCenter center = CenterOfBoth(measures[first.id], measures[second.id], room);
+  if (std::abs(center.x - pair.centerX) <= MaxCenterJump) {
+    pair.columnShift = room.Pixels(center.x, center.depth) - room.Pixels(pair.centerX, pair.centerDepth);
+  } else {
+    pair.columnShift = 0;
+    pair.boundaryOffset += pair.centerX - center.x;
+  }
+  pair.centerX = center.x;
+  pair.centerDepth = center.depth;
+  pair.boundaryColumn = room.Column(pair.boundaryOffset + center.x, center.depth);
+  pair.HeightOf(first.id) = std::max(pair.HeightOf(first.id), HeightInMm(first, room));
+}
+
+TouchingPair Meet(const SceneUser& first, const SceneUser& second, const PerUser<UserMeasures>& measures,
+                  const RoomProjection& room) {
+  const PairCenter center = CenterOfBoth(measures[first.id], measures[second.id], room);
+  // Between the two centres, nearer to the smaller user.
+  const float rootFirst = std::sqrt(static_cast<float>(first.area));
+  const float rootSecond = std::sqrt(static_cast<float>(second.area));
+  const int boundaryX = static_cast<int>(
+      (static_cast<float>(second.Center().x) * rootFirst + static_cast<float>(first.Center().x) * rootSecond) /
+      (rootSecond + rootFirst));
+  const auto middle = [](const SceneUser& user) { return int64_t{user.box.minX} + user.box.maxX; };
+
+  TouchingPair pair;
+  pair.seen = true;
+  pair.firstId = pair.heightIdA = first.id;
+  pair.secondId = pair.heightIdB = second.id;
+  pair.rightId = middle(first) <= middle(second) ? second.id : first.id;
+  pair.boundaryOffset = boundaryX - center.x;
+  pair.boundaryColumn = room.Column(boundaryX, center.depth);
+  pair.centerX = center.x;
+  pair.centerDepth = center.depth;
+  pair.heightA = std::max(MinPersonHeight, HeightInMm(first, room));
+  pair.heightB = std::max(MinPersonHeight, HeightInMm(second, room));
+  pair.pairArea = std::max(first.area, second.area);
+  return pair;
+}
+
+}  // namespace
+
+void UpdateTouchingPairs(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
+                         const ContactMatrix& contacts, PerUser<UserMeasures>& measures, TouchingPairs& pairs) {
+  for (TouchingPair& pair : pairs)
+    pair.seen = false;
+
+  for (SceneUser& user : users) {
+    const int64_t area = measures[user.id].area;  // as it is at the start of the user's turn
+    if (!user.alive || area == 0) continue;
+    for (SceneUser& other : users) {
+      if (other.id == user.id || !other.alive || contacts[user.id][other.id] <= TouchingArea) continue;
+      // Nothing is left of either once the user was taken over in this turn.
+      const bool visible = measures[user.id].area + measures[other.id].area > 0;
+
+      const auto pair = std::find_if(pairs.begin(), pairs.end(),
+                                     [&](const TouchingPair& p) { return IsPairOf(p, user.id, other.id); });
+      if (pair == pairs.end()) {
+        if (user.area != 0 && other.area != 0 && visible) pairs.push_back(Meet(user, other, measures, frame.room));
+      } else if (area >= RemnantArea(*pair)) {
+        if (visible) Follow(*pair, user, other, measures, frame.room);
+      } else if (user.age < other.age) {
+        MoveComponents(other, user, components, users);
+        measures[other.id] = measures[user.id];
+        measures[user.id] = {};
+      }
+    }
+  }
+  std::erase_if(pairs, [](const TouchingPair& pair) { return !pair.seen; });
+}
+
+void RemapTouching(const SegmentationFrame& frame, const SceneUsers& users, const TouchingPairs& pairs) {
+  for (const TouchingPair& pair : pairs) {
+    const SceneUser& first = users[pair.firstId];
+    if (!first.alive || !users[pair.secondId].alive) continue;
+    const bool firstIsRight = pair.rightId == pair.firstId;
+    const int left = std::max(pair.columnShift, first.box.minX);
+    const int right = std::min(first.box.maxX, pair.columnShift + frame.width - 1);
+    for (int y = first.box.minY; y <= first.box.maxY; ++y) {
+      uint16_t* labels = frame.labels.Row(y);
+      const uint16_t* previous = frame.previousLabels.Row(y);
+      for (int x = left; x <= right; ++x) {
+        if (labels[x] != pair.firstId) continue;
+        const int before = previous[x - pair.columnShift];
+        const bool beyondBoundary = firstIsRight ? x < pair.boundaryColumn : x > pair.boundaryColumn;
+        if (before == pair.secondId || (before != pair.firstId && beyondBoundary))
+          labels[x] = static_cast<uint16_t>(pair.secondId);
+      }
+    }
+  }
+}

@@ -1,0 +1,111 @@
+#include "Users/UserUpdate.h"
+
+#include "Users/OcclusionFlags.h"
+#include "Users/TouchingPairs.h"
+
+namespace {
+
+constexpr int64_t MaxUserArea = 1'500'000;          // mm2
+constexpr int64_t MaxTouchingUserArea = 2'000'000;  // of one who may have some of another's pixels
+constexpr int MaxOcclusionTime = 300;               // frames
+constexpr int OccluderGap = 100;                    // mm that something in front of a user is nearer, at least
+
+PerUser<UserMeasures> MeasureUsers(const ComponentTable& components, const SceneUsers& users) {
+  PerUser<UserMeasures> measures;
+  for (const SceneUser& user : users) {
+    if (!user.alive) continue;
+    UserMeasures& m = measures[user.id];
+    for (int label : user.ccs) {
+      const Component& c = components[label];
+      if (c.userId != user.id) continue;  // handed on meanwhile
+      m.box.Add(c.bounds);
+      m.roomBox.Add(c.roomBounds);
+      m.area += c.area;
+      m.fgArea += c.fgArea;
+      m.sumX += c.xCenter * c.area;
+      m.sumY += c.yCenter * c.area;
+      m.sumZ += c.zCenter * c.area;
+    }
+  }
+  return measures;
+}
+
+void FindContacts(SceneUsers& users, const TouchingPairs& pairs) {
+  for (SceneUser& user : users) {
+    user.inContact = false;
+    user.contactUserId = 0;
+  }
+  for (const TouchingPair& pair : pairs) {
+    users[pair.secondId].inContact = true;
+    users[pair.firstId].contactUserId = pair.secondId;
+  }
+}
+
+// In how many rows does something nearer cut the user off?
+int CountPartialOcclusionRows(const SegmentationFrame& frame, const ComponentTable& components, int userId,
+                              const Box3D<int>& box) {
+  const auto hides = [&](int pixel, int neighbour) {
+    if (components.UserOf(frame.labels[neighbour]) == userId) return false;
+    if (frame.depth[neighbour] != 0) return frame.depth[neighbour] < frame.depth[pixel] - OccluderGap;
+    return frame.shadow[neighbour] != 0 && frame.shadow[neighbour] < frame.shift[pixel];
+  };
+
+  int rows = 0;
+  for (int y = std::max(box.minY, 1); y <= std::min(box.maxY, frame.height - 2); ++y) {
+    for (int x = std::max(box.minX, 1); x <= std::min(box.maxX, frame.width - 2); ++x) {
+      const int pixel = y * frame.width + x;
+      if (frame.edges[pixel] && components.UserOf(frame.labels[pixel]) == userId &&
+          (hides(pixel, pixel + 1) || hides(pixel, pixel - 1))) {
+        ++rows;
+        break;
+      }
+    }
+  }
+  return rows;
+}
+
+SceneUser::Point CenterOfMass(const UserMeasures& measures, const RoomProjection& room) {
+  const int column = static_cast<int>(measures.sumX / measures.area);
+  const int row = static_cast<int>(measures.sumY / measures.area);
+  const int depth = static_cast<int>(measures.sumZ / measures.area);
+  return {room.WorldX(column, depth), room.WorldY(row, depth), depth};
+}
+
+}  // namespace
+
+Box3D<int> UpdateUserRecords(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
+                             const ContactMatrix& contacts, TouchingPairs& pairs) {
+  PerUser<UserMeasures> measures = MeasureUsers(components, users);
+  UpdateTouchingPairs(frame, components, users, contacts, measures, pairs);
+  FindContacts(users, pairs);
+
+  Box3D<int> usersBox;
+  for (SceneUser& user : users) {
+    if (!user.alive) continue;
+    const UserMeasures& m = measures[user.id];
+    if (m.area == 0) {
+      if (user.isNew) {
+        users.Kill(user, components);
+        continue;
+      }
+      user.Update({}, m.box, m.roomBox, 0, m.fgArea, 0, frame.room);
+    } else {
+      if (m.area > (user.contactUserId == 0 ? MaxUserArea : MaxTouchingUserArea)) {
+        users.Kill(user, components);
+        continue;
+      }
+      user.Update(CenterOfMass(m, frame.room), m.box, m.roomBox, m.area, m.fgArea,
+                  CountPartialOcclusionRows(frame, components, user.id, m.box), frame.room);
+    }
+    usersBox.Add(user.box);
+    if (user.occlusionTime > MaxOcclusionTime) users.Kill(user, components);
+  }
+
+  for (const SceneUser& gone : users)
+    if (!gone.alive)
+      for (SceneUser& user : users)
+        user.occludedBy[gone.id] = false;
+
+  UpdateSideOcclusion(frame, users);
+  return usersBox;
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "Users/ComponentTable.h"
+#include "Users/SceneUsers.h"
+#include "Users/SegmentationFrame.h"
+#include "Users/TouchingPair.h"
+
+// What a user's components of this frame add up to.
+struct UserMeasures {
+  int64_t area = 0;                      // mm2
+  int64_t fgArea = 0;                    // mm2
+  int64_t sumX = 0, sumY = 0, sumZ = 0;  // of the components' mean column, row and depth, each times its area
+  Box3D<int> box, roomBox;
+};
+
+// Once the components of a frame have their users: brings every user's record up to date and lets go of who is too
+// large for a person or was hidden for too long. Returns the box around all users.
+Box3D<int> UpdateUserRecords(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
+                             const ContactMatrix& contacts, TouchingPairs& pairs);
