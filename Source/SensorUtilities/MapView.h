@@ -16,6 +16,8 @@ public:
   MapView() = default;
   MapView(T* data, int width, int height) : m_data(data), m_width(width), m_height(height) {}
   template <class U>
+  MapView(const MapView<U>& map) : MapView(map.Data(), map.Width(), map.Height()) {}
+  template <class U>
   MapView(Array2D<U>& map) : MapView(map.Data(), map.Columns(), map.Rows()) {}
   template <class U>
   MapView(const Array2D<U>& map) : MapView(map.Data(), map.Columns(), map.Rows()) {}

@@ -28,12 +28,15 @@ struct Component {
   int userId = 0;
   PerUser<int64_t> userMetric1{};  // area that did not change and was this user's in the frame before (mm2)
   PerUser<int> userMetric2{};      // scratch of a step: how the component touches this user
+  int firstContactRow = std::numeric_limits<int>::max();  // where it touches the component that a step looks at
+  int lastContactRow = std::numeric_limits<int>::min();
 
   bool isPositive = false;  // measured whole by the labelling steps
   bool noDepth = false;
-  bool isFg = false;       // mostly in front of the background
-  bool isTrakced = false;  // mostly there in the frame before
-  bool isForGluing = false;
+  bool isFg = false;              // mostly in front of the background
+  bool isTrakced = false;         // mostly there in the frame before
+  bool isForGluing = false;       // may be a loose part of a user
+  int glueTarget = 0;             // of this one; 0 when several come into question
   bool m_feedbackToBg = false;    // to be learnt as background
   bool m_blockDetection = false;  // makes no new user in this frame
   bool m_forceDetection = false;  // was cut off a user, so probably is another
@@ -50,6 +53,11 @@ public:
   void Reset(int count) {
     m_count = std::min(count, Capacity - 1);
     std::fill_n(m_components.begin(), m_count + 1, Component());
+  }
+
+  // One more component, as long as there is room.
+  void Append(const Component& component) {
+    if (m_count + 1 < Capacity) m_components[++m_count] = component;
   }
 
   int Count() const { return m_count; }

@@ -4,15 +4,16 @@
 #include <numeric>
 #include <optional>
 
+#include "Users/BodySize.h"
+
 namespace {
 
 using Point = SceneUser::Point;
 
-constexpr int MinBinBits = 3;         // 8 mm
-constexpr int NeckLength = 100;       // mm that a column through a neck holds, at most
-constexpr int64_t GapArea = 7000;     // mm2 that a gap in depth holds, at most
-constexpr int GapWidth = 50;          // mm, at least
-constexpr int MinPersonHeight = 800;  // mm
+constexpr int MinBinBits = 3;      // 8 mm
+constexpr int NeckLength = 100;    // mm that a column through a neck holds, at most
+constexpr int64_t GapArea = 7000;  // mm2 that a gap in depth holds, at most
+constexpr int GapWidth = 50;       // mm, at least
 
 // Bins as wide as the device's depth steps where the user is.
 int BinBits(const ShiftTables& tables, int depth) {
@@ -159,11 +160,12 @@ private:
 struct Part {
   int64_t area = 0;                               // mm2
   int64_t weightedColumn = 0, weightedDepth = 0;  // sums, each times the area
+  int depthBits = 0;                              // of the unit of depth: 2^depthBits mm
   int64_t pixels = 0, rows = 0;
   int minColumn = std::numeric_limits<int>::max(), maxColumn = 0;
 
   int MeanColumn() const { return area > 0 ? static_cast<int>(weightedColumn / area) : 0; }
-  int MeanDepth() const { return area > 0 ? static_cast<int>(weightedDepth / area) : 0; }
+  int MeanDepth() const { return area > 0 ? static_cast<int>(weightedDepth / area) << depthBits : 0; }
   int64_t MeanRow() const { return pixels > 0 ? rows / pixels : 0; }
   bool Spans(int column) const { return minColumn < column && column < maxColumn; }
 };
@@ -218,16 +220,13 @@ void SplitByColumn(const SegmentationFrame& frame, SceneUser& user, const UserHi
 
 void SplitByDepth(const SegmentationFrame& frame, SceneUser& user, const UserHistograms& h, int splitDepth) {
   Part near, far;
+  near.depthBits = far.depthBits = h.binBits;
   for (int bin = h.firstBin; bin <= h.LastBin(); ++bin) {
     Part& part = bin <= splitDepth >> h.binBits ? near : far;
     const int64_t area = h.binArea[bin - h.firstBin];
     part.area += area;
     part.weightedDepth += bin * area;
   }
-  // Whole bins, as the depth is known no better.
-  for (Part* part : {&near, &far})
-    part->weightedDepth = part->area > 0 ? (part->weightedDepth / part->area << h.binBits) * part->area : 0;
-
   const WorldPointConverter& converter = frame.room.Converter();
   ForEachPixel(frame, user, [&](int x, int y, int depth) {
     Part& part = depth < splitDepth ? near : far;

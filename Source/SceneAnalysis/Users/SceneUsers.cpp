@@ -19,6 +19,12 @@ bool SceneUsers::AttachComponent(SceneUser& user, int label, ComponentTable& com
   return true;
 }
 
+void SceneUsers::MoveComponents(SceneUser& target, SceneUser& source, ComponentTable& components) {
+  for (int label : source.ccs)
+    if (!AttachComponent(target, label, components)) components[label].userId = 0;
+  source.ccs.Clear();
+}
+
 void SceneUsers::Kill(SceneUser& user, ComponentTable& components) {
   if (!user.alive) return;
   user.alive = false;

@@ -26,6 +26,9 @@ public:
   // Gives the component to the user; false when the user's list is full, and nothing changes.
   bool AttachComponent(SceneUser& user, int label, ComponentTable& components);
 
+  // Gives all components of one user to another; those that do not fit are nobody's.
+  void MoveComponents(SceneUser& target, SceneUser& source, ComponentTable& components);
+
   // Lets a living user go: the id is free again and the components are nobody's. Of a dead one nothing is left to do.
   void Kill(SceneUser& user, ComponentTable& components);
 

@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Users/BodySize.h"
+
 namespace {
 
-constexpr int MinPersonHeight = 800;  // mm
-constexpr int MaxCenterJump = 100;    // mm between frames; beyond it the boundary stays where it is in the room
+constexpr int MaxCenterJump = 100;  // mm between frames; beyond it the boundary stays where it is in the room
 
 bool IsPairOf(const TouchingPair& pair, int a, int b) {
   return (pair.firstId == a && pair.secondId == b) || (pair.firstId == b && pair.secondId == a);
@@ -15,9 +16,7 @@ bool IsPairOf(const TouchingPair& pair, int a, int b) {
 // As the user's record knows it: from the frame before.
 int HeightInMm(const SceneUser& user, const RoomProjection& room) {
   if (user.box.IsEmpty()) return 0;
-  const WorldPointConverter& converter = room.Converter();
-  return static_cast<int>(static_cast<float>(user.box.maxY - user.box.minY) *
-                          converter.PixelSize(converter.ClampDepth(user.Center().z)));
+  return RowsToMm(room, user.box.maxY - user.box.minY, user.Center().z);
 }
 
 struct PairCenter {
@@ -36,12 +35,6 @@ int64_t RemnantArea(const TouchingPair& pair) {
   const int squareB = pair.heightB * pair.heightB;
   return std::max({pair.pairArea, static_cast<int64_t>((squareA + squareB) * 0.15),
                    static_cast<int64_t>(std::max(squareA, squareB) * 0.25)});
-}
-
-void MoveComponents(SceneUser& target, SceneUser& source, ComponentTable& components, SceneUsers& users) {
-  for (int label : source.ccs)
-    if (!users.AttachComponent(target, label, components)) components[label].userId = 0;
-  source.ccs.Clear();
 }
 
 void Follow(TouchingPair& pair, const SceneUser& first, const SceneUser& second, const PerUser<UserMeasures>& measures,
@@ -110,7 +103,7 @@ void UpdateTouchingPairs(const SegmentationFrame& frame, ComponentTable& compone
       } else if (area >= RemnantArea(*pair)) {
         if (visible) Follow(*pair, user, other, measures, frame.room);
       } else if (user.age < other.age) {
-        MoveComponents(other, user, components, users);
+        users.MoveComponents(other, user, components);
         measures[other.id] = measures[user.id];
         measures[user.id] = {};
       }

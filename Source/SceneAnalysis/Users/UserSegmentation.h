@@ -3,14 +3,15 @@
 #include <array>
 #include <string>
 
-#include "ConnectedComponentDetector.h"
 #include "Farfield.h"
 #include "Floor/FloorDetector.h"
 #include "LabelPyramid.h"
 #include "Motion/MotionDetector.h"
 #include "ProfileFile.h"
 #include "ScenePoint.h"
+#include "Users/ComponentLabelling.h"
 #include "Users/ComponentTable.h"
+#include "Users/RobustCenter.h"
 #include "Users/SceneUsers.h"
 #include "Users/SegmentationFrame.h"
 #include "Users/TouchingPair.h"
@@ -29,10 +30,15 @@ public:
   const SceneUser& GetUser(int id) const { return m_users[id]; }
   LabelPyramid& CurrentLabels() { return m_labelPyramids[m_currentLabels]; }
   const ComponentTable& Components() const { return m_components; }
-  const TouchingPairs& Pairs() const { return m_touchingPairs; }
   const Box3D<int>& UsersBox() const { return m_usersBox; }  // around all users of this frame
 
 private:
+  void UpdateFrame(ConstMap shadow, const FloorDetector& floor, Farfield& background);
+  void LevelDepth();
+  void DetectUsers(const MotionDetector& motion, const ScenePoints& points);
+  void FeedBackground();
+  void RemapLabels();
+
   // Across frames.
   SceneUsers m_users;
   TouchingPairs m_touchingPairs;
@@ -44,9 +50,12 @@ private:
   // This frame.
   SegmentationFrame m_frame;
   ComponentTable m_components;
-  ContactMatrix m_contacts{};
   Box3D<int> m_usersBox;
-  ConnectedComponentDetector m_ccDetector;
 
+  // Storage of the steps.
+  ComponentLabelling m_labelling;
+  Array2D<uint16_t> m_roomDepth;
+  Array2D<uint8_t> m_edges;
+  UserHistograms m_histograms;
   ProfileFile m_profile;
 };

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstdint>
+
+#include "RoomProjection.h"
+
+// What size a person has, in millimetres.
+inline constexpr int MinPersonHeight = 800;
+inline constexpr int MaxPersonHeight = 2500;
+inline constexpr int MaxBodyWidth = 800;
+inline constexpr int MaxBodyDepth = 800;
+
+// Is an area (mm2) of this height as broad as a body, and no pole?
+inline bool IsBodyShaped(int height, int64_t area) {
+  return static_cast<float>(height * height) * 0.0667f < static_cast<float>(area);
+}
+
+// The height of so many rows at a depth, cut to whole millimetres.
+inline int RowsToMm(const RoomProjection& room, int rows, int depth) {
+  const WorldPointConverter& converter = room.Converter();
+  return static_cast<int>(static_cast<float>(rows) * converter.PixelSize(converter.ClampDepth(depth)));
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "BoundedList.h"
+#include "RoomProjection.h"
+#include "Users/ComponentTable.h"
+
+// Loose foreground, grouped by what stands over one another: a person whom the labelling cut into pieces is one
+// cluster.
+struct GluingClusters {
+  struct Cluster {
+    int64_t area = 0;       // mm2
+    Box3D<int> box;         // columns, rows, depth (mm)
+    int height = 0;         // mm
+    bool isForced = false;  // holds a component that was cut off a user
+
+    // May the cluster be a new user? A strong one needs less proof.
+    enum Kind { Nobody, Candidate, Strong };
+    Kind GetKind() const;
+  };
+
+  BoundedList<int, ComponentTable::Capacity> labels;
+  BoundedList<int, ComponentTable::Capacity> clusterOf;  // each label's cluster
+  BoundedList<Cluster, ComponentTable::Capacity> clusters;
+};
+
+GluingClusters BuildGluingClusters(const RoomProjection& room, const ComponentTable& components);

@@ -1,0 +1,79 @@
+#include "Users/OcclusionFlags.h"
+
+#include <gtest/gtest.h>
+
+#include "Users/TestFrame.h"
+#include "Users/UserUpdate.h"
+
+namespace {
+
+class OcclusionFlagsTest : public testing::Test {
+protected:
+  void Update() {
+    UpdateUserRecords(scene.frame, scene.components, scene.users, {}, pairs);
+    scene.RemapLabels();
+  }
+  void Show(SceneUser& user, const Rect2D& area, int depth) {
+    scene.users.AttachComponent(user, scene.Add(area, depth), scene.components);
+  }
+
+  TestFrame scene;
+  TouchingPairs pairs;
+};
+
+TEST_F(OcclusionFlagsTest, ANearUserHidesAFarOne) {
+  SceneUser& far = scene.NewUser({70, 30, 89, 89}, 3500);
+  SceneUser& near = scene.NewUser({20, 10, 49, 109}, 2000);
+  Update();
+  EXPECT_FALSE(near.occluding);
+
+  scene.NextFrame();
+  Show(near, {65, 10, 94, 109}, 2000);
+  Update();
+  EXPECT_TRUE(far.occluded);
+  EXPECT_TRUE(near.occluding);
+  EXPECT_TRUE(near.occludes[far.id]);
+  EXPECT_TRUE(far.occludedBy[near.id]);
+  EXPECT_LT(near.shadowLeft, 65);  // the sensor's shadow lies to the left of what casts it
+  EXPECT_EQ(near.shadowRight, 94);
+
+  // As long as he stays hidden he is behind the same user, wherever that one goes.
+  scene.NextFrame();
+  Show(near, {120, 10, 149, 109}, 2000);
+  Update();
+  EXPECT_TRUE(far.occludedBy[near.id]);
+}
+
+TEST_F(OcclusionFlagsTest, AnEdgeOfThePictureCutsAUserOff) {
+  SceneUser& user = scene.NewUser({100, 20, 129, 109}, 2000);
+  Update();
+  scene.NextFrame();
+  Show(user, {150, 20, 159, 59}, 2000);
+  Update();
+  EXPECT_TRUE(user.partiallyOccluded);
+  EXPECT_TRUE(user.IsOccludedByRightSide());
+  EXPECT_FALSE(user.IsOccludedByLeftSide());
+  EXPECT_EQ(user.rightSideX, 159);
+}
+
+TEST_F(OcclusionFlagsTest, AUserWhoTurnsIntoAHoleIsHiddenByNoDepth) {
+  SceneUser& user = scene.NewUser({70, 20, 99, 109}, 2000);
+  Update();
+  scene.NextFrame();
+  Update();
+  EXPECT_TRUE(user.occludedByNoDepth);
+}
+
+TEST_F(OcclusionFlagsTest, AUserLeavesTheReferenceBoxByWalkingAway) {
+  const Rect2D start = {70, 20, 99, 109};
+  SceneUser& user = scene.NewUser(start, 2000);
+  for (int column : {70, 80, 84}) {  // less than half of his width, then half, then more
+    scene.NextFrame();
+    Show(user, {column, 20, column + 29, 109}, 2000);
+    Update();
+    CheckReferenceBoxes(scene.frame, scene.users);
+    EXPECT_EQ(user.referenceLost, column == 84 || column > 84) << column;
+  }
+}
+
+}  // namespace

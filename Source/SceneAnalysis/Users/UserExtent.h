@@ -1,0 +1,29 @@
+#pragma once
+
+#include <algorithm>
+
+#include "Users/ComponentTable.h"
+#include "Users/SceneUsers.h"
+
+// Around the user's components of this frame; empty when there are none.
+inline Box3D<int> BoundsOf(const SceneUser& user, const ComponentTable& components) {
+  Box3D<int> box;
+  for (int label : user.ccs)
+    box.Add(components[label].bounds);
+  return box;
+}
+
+// Do the boxes meet in the picture?
+inline bool OverlapInImage(const Box3D<int>& a, const Box3D<int>& b) {
+  return a.maxX >= b.minX && a.minX <= b.maxX && a.maxY >= b.minY && a.minY <= b.maxY;
+}
+
+// Seen from above, do the boxes share more than half of the smaller one?
+inline bool OverlapInPlan(const Box3D<int>& a, const Box3D<int>& b) {
+  const auto size = [](int64_t width, int64_t depth) {
+    return std::max<int64_t>(width, 0) * std::max<int64_t>(depth, 0);
+  };
+  const int64_t common =
+      size(std::min(a.maxX, b.maxX) - std::max(a.minX, b.minX), std::min(a.maxZ, b.maxZ) - std::max(a.minZ, b.minZ));
+  return 2 * common > std::min(size(a.maxX - a.minX, a.maxZ - a.minZ), size(b.maxX - b.minX, b.maxZ - b.minZ));
+}
