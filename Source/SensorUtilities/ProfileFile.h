@@ -25,6 +25,9 @@ public:
     while (steps-- > 0)
       m_file << "0,  ";
   }
+  void EndRow(bool result) {  // with a result in place of the time
+    if (m_file.is_open()) m_file << result << std::endl;
+  }
   void EndRow() {
     if (m_file.is_open()) m_file << m_stopwatch.ElapsedSinceStart() << std::endl;
   }

@@ -1,30 +1,47 @@
 #pragma once
 
-#include <XnTypes.h>
+#include <string>
 
-#include <cstdint>
-
-#include "Array2D.h"
+#include "Floor/FloorGeometry.h"
+#include "Floor/FloorPlane.h"
+#include "Floor/FloorPlaneSearch.h"
+#include "Floor/RegionMask.h"
 #include "MapView.h"
+#include "ProfileFile.h"
 #include "ScenePoint.h"
 
-// Finds the floor as a plane in the background and keeps it from frame to frame.
+// Finds the floor as a plane in the background and keeps it from frame to frame, better with every one.
 class FloorDetector {
 public:
-  void Init(int resolution, bool useSSE);
+  // For maps of the converter's size; the grid converter is that of pictures of 80x60. Nothing of them is kept.
+  void Init(const ShiftTables& tables, const WorldPointConverter& converter, const WorldPointConverter& gridConverter,
+            bool useSSE);
+  void OpenProfile(const std::string& path);
 
-  // One frame. The background (in shift units) was learnt anew in this frame when backgroundReset is set; three and
-  // more scene points bound the part of the picture in which the floor is searched.
-  void Update(ConstMap background, bool backgroundReset, const ScenePoints& points);
+  // One frame: the background, in shifts, and the frame's own shifts. The background was learnt anew in this frame when
+  // backgroundReset is set; three and more scene points bound the part of the picture in which the floor lies.
+  void Update(ConstMap background, ConstMap shift, bool backgroundReset, const ScenePoints& points);
 
   bool IsValid() const { return m_valid; }
-  const XnPoint3D& Point() const { return m_point; }     // on the floor, mm
-  const XnVector3D& Normal() const { return m_normal; }  // up, of length 1
-  ConstMap Mask() const { return m_mask; }               // not 0 on this frame's pixels of the floor
+  const XnPoint3D& Point() const { return m_floor.point; }     // on the floor, mm
+  const XnVector3D& Normal() const { return m_floor.normal; }  // up, of length 1
+  ConstMap Mask() const { return m_floor.mask; }               // not 0 on this frame's pixels of the floor
+  const ShiftPlane& Plane() const { return m_floor.plane; }
 
 private:
+  void Keep(ConstMap background, bool backgroundReset);
+  void Search(ConstMap background);
+  void FullSearch(ConstMap background);
+  void MarkFloor(ConstMap background, FloorPlane& floor) const;
+  void RefitPlane(ConstMap background, const FloorPlane& from, FloorPlane& floor) const;
+  void MarkFrame(ConstMap shift);
+
+  FloorGeometry m_geometry;
+  FloorPlaneSearch m_search;
+  RegionMask m_region;
+  FloorPlane m_floor;  // the current one
+  FloorPlane m_refit;  // may take its place
   bool m_valid = false;
-  XnPoint3D m_point{};
-  XnVector3D m_normal{};
-  Array2D<uint16_t> m_mask;
+  float m_bestScore = 0;
+  ProfileFile m_profile;
 };

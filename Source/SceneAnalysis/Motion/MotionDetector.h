@@ -3,23 +3,51 @@
 #include <string>
 #include <vector>
 
+#include "Array2D.h"
 #include "MapView.h"
+#include "Motion/MotionBlocks.h"
+#include "Motion/MotionCluster.h"
 #include "Motion/Suspect.h"
 #include "ProfileFile.h"
+#include "RoomProjection.h"
+
+// What the detector sees of a frame: maps of one size.
+struct MotionFrame {
+  ConstMap depth;  // mm
+  ConstMap shift;
+  ConstMap shadow;  // the shift of what casts the sensor's shadow on a pixel, else 0
+  bool isMirrored = false;
+  RoomProjection room;
+};
 
 // Looks for upright, person-sized objects that stand out from what is behind them, and follows them until it is clear
 // whether they move. Confirmed suspects are the seeds of new users.
 class MotionDetector {
 public:
-  void Init(int resolution, bool useSSE);
+  void Init(bool useSSE) { m_useSSE = useSSE; }
   void OpenProfile(const std::string& path);
 
-  // One frame, which the frame store already holds, with its shadow mask.
-  void Update(ConstMap shadow);
+  void Update(const MotionFrame& frame);
 
   const std::vector<Suspect>& Suspects() const { return m_suspects; }
+  std::span<const MotionBlock* const> Blocks() const { return m_blocks.Kept(); }
 
 private:
+  void UpdateSuspected(const RoomProjection& room);
+  void EraseSuspected();
+  void NewSuspects();
+
   std::vector<Suspect> m_suspects;
+  bool m_useSSE = true;
+
+  // This frame.
+  Array2D<uint16_t> m_depth;
+  Array2D<int16_t> m_edges;
+  MotionBlocks m_blocks;
+  MotionClusters m_clusters;
+  std::vector<int> m_clusterOf;     // each suspect's cluster, or NoCluster
+  std::vector<int> m_ownerOf;       // each cluster's suspect, or NoSuspect
+  std::vector<bool> m_nearSuspect;  // clusters that start no suspect of their own
+
   ProfileFile m_profile;
 };

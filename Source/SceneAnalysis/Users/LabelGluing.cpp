@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Users/BodySize.h"
 #include "Users/GluingClusters.h"
 #include "Users/GluingContacts.h"
 #include "Users/UserExtent.h"

@@ -1,0 +1,170 @@
+#include "Floor/FloorDetector.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr float NoScore = -10'000'000;
+constexpr int Tolerance = 3;    // shifts
+constexpr int MaxShift = 2047;  // that a plane is followed to
+
+// A plane with 10 fraction bits, for whole shifts at whole pixels.
+struct FixedPlane {
+  explicit FixedPlane(const ShiftPlane& plane) : a(ToFixed(plane.a)), b(ToFixed(plane.b)), c(ToFixed(plane.c)) {}
+
+  int64_t ShiftAt(int x, int y) const { return (c + y * b + x * a) >> 10; }
+
+  int64_t a, b, c;
+
+private:
+  static int64_t ToFixed(float value) {
+    const float scaled = value * 1024;
+    return static_cast<int64_t>(scaled > 0 ? scaled + 0.5f : scaled - 0.5f);
+  }
+};
+
+// A floor rises towards the camera's horizon and is no wall.
+bool CanBeFloor(const ShiftPlane& plane) {
+  constexpr float Limit = 2097151;
+  return plane.b < 0 && plane.c > 0 && std::abs(plane.a) < Limit && plane.b > -Limit && plane.c < Limit;
+}
+
+}  // namespace
+
+void FloorDetector::Init(const ShiftTables& tables, const WorldPointConverter& converter,
+                         const WorldPointConverter& gridConverter, bool useSSE) {
+  m_geometry = FloorGeometry(tables, converter);
+  m_search.Init(tables, gridConverter, useSSE);
+  for (FloorPlane* floor : {&m_floor, &m_refit}) {
+    *floor = FloorPlane();
+    floor->mask.Assign(converter.Height(), converter.Width(), 0);
+  }
+  m_valid = false;
+  m_bestScore = NoScore;
+}
+
+void FloorDetector::OpenProfile(const std::string& path) {
+  m_profile.Open(path,
+                 "DebugToShift,  ExhaustiveA,  RandomA,  MarkFloorA,  OptimizeA,  SignA,  MarkFloor1,  ExhaustiveB,  "
+                 "RandomB,  MarkFloorB,  OptimizeB,  SignB,  CalcFloor,  MarkFloor2,  Swap+Sign,  Total,  ---");
+}
+
+void FloorDetector::Update(ConstMap background, ConstMap shift, bool backgroundReset, const ScenePoints& points) {
+  m_region.Set(points, m_geometry.Width(), m_geometry.Height());
+  if (m_valid) {
+    m_profile.Skip(5);
+    Keep(background, backgroundReset);
+  } else {
+    Search(background);
+    m_profile.Skip(9);
+  }
+  if (m_valid)
+    MarkFrame(shift);
+  else
+    m_floor.mask.Fill(0);
+  m_profile.EndRow(m_valid);
+}
+
+void FloorDetector::Keep(ConstMap background, bool backgroundReset) {
+  MarkFloor(background, m_floor);
+  if (backgroundReset && !m_floor.valid) {
+    Search(background);
+    m_profile.Skip(3);
+    return;
+  }
+  m_profile.Skip(5);
+  RefitPlane(background, m_floor, m_refit);
+  MarkFloor(background, m_refit);
+  if (m_refit.score <= m_bestScore) return;
+  if (m_refit.IsLevel()) {
+    m_bestScore = m_refit.score;
+    std::swap(m_floor, m_refit);
+  } else {
+    m_bestScore = NoScore;
+    m_valid = m_floor.valid = false;
+  }
+}
+
+void FloorDetector::Search(ConstMap background) {
+  m_bestScore = NoScore;
+  FullSearch(background);
+  m_valid = m_floor.valid;
+  if (m_valid) m_bestScore = m_floor.score;
+}
+
+void FloorDetector::FullSearch(ConstMap background) {
+  m_floor.valid = false;
+  if (!m_search.FindPlane(background, m_geometry, m_region, m_floor)) {
+    m_profile.Skip(2);
+    return;
+  }
+  MarkFloor(background, m_floor);
+  RefitPlane(background, m_floor, m_refit);
+  MarkFloor(background, m_refit);
+  if (m_refit.score <= m_floor.score) return;
+  if (m_refit.IsLevel())
+    std::swap(m_floor, m_refit);
+  else
+    m_floor.valid = false;
+}
+
+// Scores the plane by the background in the lower third of the picture: pixels on it speak for it, pixels below it
+// against it.
+void FloorDetector::MarkFloor(ConstMap background, FloorPlane& floor) const {
+  floor.valid = false;
+  floor.score = 0;
+  floor.mask.Fill(0);
+  if (!CanBeFloor(floor.plane)) return;
+  const FixedPlane plane(floor.plane);
+  if (plane.b == 0) return;
+
+  // Only rows in which the whole plane has shifts from 1 to the largest.
+  const int width = m_geometry.Width(), height = m_geometry.Height();
+  const auto rowOf = [&](int64_t shift, int column) { return (shift * 1024 - plane.c - plane.a * column) / plane.b; };
+  const int64_t firstRow = std::max<int64_t>(2 * height / 3, std::max(rowOf(MaxShift, width), rowOf(MaxShift, 0)) + 1);
+  const int64_t endRow = std::min<int64_t>(height, std::min(rowOf(1, width), rowOf(1, 0)) - 1);
+
+  int floorCount = 0, belowCount = 0;
+  for (int y = static_cast<int>(firstRow); y < endRow; ++y)
+    for (int x = 0; x < width; ++x) {
+      const int shift = background(x, y);
+      if (shift == 0 || !m_region.Contains(x, y)) continue;
+      const int64_t expected = plane.ShiftAt(x, y);
+      if (expected < shift - Tolerance) {
+        ++belowCount;
+        floor.mask(x, y) = FloorPlane::BelowFloor;
+      } else if (shift < m_geometry.FarthestShift() && expected <= shift + Tolerance) {
+        ++floorCount;
+        floor.mask(x, y) = FloorPlane::OnFloor;
+      }
+    }
+  floor.score = 0.2f * static_cast<float>(floorCount) - static_cast<float>(belowCount);
+  floor.valid = static_cast<float>(floorCount) >= 0.005f * static_cast<float>(width * height) &&
+                static_cast<float>(belowCount) <= 0.2f * static_cast<float>(floorCount);
+}
+
+// Fits a plane to all that another one marked.
+void FloorDetector::RefitPlane(ConstMap background, const FloorPlane& from, FloorPlane& floor) const {
+  floor.plane = {};
+  PlaneFit fit;
+  for (int y = 0; y < from.mask.Rows(); ++y)
+    for (int x = 0; x < from.mask.Columns(); ++x)
+      if (from.mask(x, y) != 0 && m_region.Contains(x, y)) fit.Add(x, y, background(x, y));
+  if (fit.Count() < 3) return;
+  if (const std::optional<ShiftPlane> plane = fit.Solve()) {
+    floor.plane = *plane;
+    m_geometry.CalcFloor(floor);
+  }
+}
+
+// The result of a frame: what of it lies on the floor or, because depth is coarse, seems to lie below.
+void FloorDetector::MarkFrame(ConstMap shift) {
+  const FixedPlane plane(m_floor.plane);
+  for (int y = 0; y < shift.Height(); ++y) {
+    const uint16_t* row = shift.Row(y);
+    uint16_t* mask = m_floor.mask.Row(y);
+    for (int x = 0; x < shift.Width(); ++x)
+      mask[x] = row[x] != 0 && row[x] >= plane.ShiftAt(x, y) - Tolerance;
+  }
+}

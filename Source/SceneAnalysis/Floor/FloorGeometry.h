@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "Floor/FloorPlane.h"
+#include "ShiftTables.h"
+#include "WorldPointConverter.h"
+
+// The device's geometry, prepared for planes in shift space.
+class FloorGeometry {
+public:
+  FloorGeometry() = default;
+  // For pictures of the converter's size.
+  FloorGeometry(const ShiftTables& tables, const WorldPointConverter& converter);
+
+  int Width() const { return m_width; }
+  int Height() const { return m_height; }
+  int FarthestShift() const { return m_farthestShift; }  // of a floor that can be told from noise
+
+  // The world point and the normal of a plane; one that runs along the rows is no valid floor.
+  void CalcFloor(FloorPlane& floor) const;
+
+  // The direction in which a surface faces, from the shifts of three pixels: one, its neighbour "distance" pixels to
+  // the left, and the one as far above. x and y count from the picture's middle. The length has no meaning.
+  struct Direction {
+    int64_t x, y, z;
+  };
+  Direction SurfaceNormal(int x, int y, int shift, int left, int above, int distance) const;
+
+private:
+  int m_width = 0, m_height = 0;
+  int m_farthestShift = 0;
+  // The depth z of a shift s is 1 / (m_scale * (m_infinity - s)).
+  float m_infinity = 0, m_scale = 0;
+  float m_pixelFactor = 0, m_centerX = 0, m_centerY = 0;
+  float m_referenceDepth = 0;                               // at ReferenceShift
+  std::vector<int32_t> m_slope, m_offset, m_squaredOffset;  // by shift, with 14 fraction bits
+};

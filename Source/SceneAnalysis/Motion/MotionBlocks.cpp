@@ -1,0 +1,122 @@
+#include "Motion/MotionBlocks.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "Motion/EdgeKernels.h"
+
+namespace {
+
+constexpr float MinWidth = 30, MaxWidth = 700;  // mm
+constexpr int MaxDepthAcross = 700;             // mm between a segment's ends
+constexpr int MaxDepthStep = 200;               // mm between one row and the next
+
+bool Continues(const MotionSegment& last, const MotionSegment& next) {
+  const int common = std::min(last.xEnd, next.xEnd) - std::max(last.xStart, next.xStart);
+  const int wider = std::max(last.xEnd - last.xStart, next.xEnd - next.xStart);
+  return last.row != next.row && 5 * common >= 4 * wider && std::abs(next.depthEnd - last.depthEnd) <= MaxDepthStep &&
+         std::abs(next.depthStart - last.depthStart) <= MaxDepthStep;
+}
+
+}  // namespace
+
+void MotionBlocks::Find(MapView<const int16_t> edges, ConstMap depth, const RoomProjection& room) {
+  if (m_pool.empty()) m_pool.resize(MaxBlocks);
+  m_used = 0;
+  m_open.clear();
+  m_closed.clear();
+  m_kept.clear();
+
+  const float factor = room.Converter().PixelSizeFactor();
+  const int minWidth = static_cast<int>(MinWidth / factor), maxWidth = static_cast<int>(MaxWidth / factor);
+  for (int y = 0; y < edges.Height(); ++y) {
+    int start = -1;
+    for (int x = 0; x < edges.Width() - 1; ++x) {
+      if (edges(x, y) == NoEdge) continue;
+      if (edges(x, y) == RisingEdge) {
+        start = x + 1;
+        continue;
+      }
+      if (start < 0) continue;
+      // What is no bar may still end at a later edge.
+      const MotionSegment segment = {y, start, x, depth(start, y), depth(x, y)};
+      if (std::abs(segment.depthEnd - segment.depthStart) > MaxDepthAcross) continue;
+      const int width = (segment.depthEnd + segment.depthStart) * (x - start) / 2;
+      if (width < minWidth || width > maxWidth) continue;
+      AddSegment(segment);
+      start = -1;
+    }
+    CloseBlocks(y);
+  }
+
+  const std::size_t minSegments = 5 * edges.Width() / 320;
+  for (const std::vector<MotionBlock*>* list : {&m_open, &m_closed})
+    for (MotionBlock* block : *list) {
+      if (block->segments.size() < minSegments) continue;
+      Measure(*block, room);
+      m_kept.push_back(block);
+    }
+}
+
+void MotionBlocks::AddSegment(const MotionSegment& segment) {
+  const auto found = std::find_if(m_open.begin(), m_open.end(),
+                                  [&](const MotionBlock* block) { return Continues(block->segments.back(), segment); });
+  if (found != m_open.end()) {
+    (*found)->segments.push_back(segment);
+  } else if (m_used < m_pool.size()) {
+    MotionBlock& block = m_pool[m_used++];
+    block.segments.assign(1, segment);
+    m_open.push_back(&block);
+  }
+}
+
+// A block that has no segment in the row is complete.
+void MotionBlocks::CloseBlocks(int row) {
+  for (std::size_t i = 0; i < m_open.size();) {
+    if (m_open[i]->segments.back().row == row) {
+      ++i;
+      continue;
+    }
+    m_closed.push_back(m_open[i]);
+    m_open[i] = m_open.back();
+    m_open.pop_back();
+  }
+}
+
+void MotionBlocks::Measure(MotionBlock& block, const RoomProjection& room) {
+  for (std::vector<int>* ends : {&m_depthStarts, &m_depthEnds, &m_xStarts, &m_xEnds})
+    ends->clear();
+  int64_t doubleArea = 0;  // in millimetres times depth
+  block.minColumn = block.segments.front().xStart;
+  block.maxColumn = block.segments.front().xEnd;
+  for (const MotionSegment& s : block.segments) {
+    block.minColumn = std::min(block.minColumn, s.xStart);
+    block.maxColumn = std::max(block.maxColumn, s.xEnd);
+    m_depthStarts.push_back(s.depthStart);
+    m_depthEnds.push_back(s.depthEnd);
+    m_xStarts.push_back(room.WorldX(s.xStart, s.depthStart));
+    m_xEnds.push_back(room.WorldX(s.xEnd, s.depthEnd));
+    doubleArea += int64_t{s.depthStart + s.depthEnd} * (m_xEnds.back() - m_xStarts.back());
+  }
+  block.area = static_cast<int>(static_cast<float>(doubleArea / 2) * room.Converter().PixelSizeFactor());
+
+  const int count = static_cast<int>(block.segments.size());
+  const auto median = [&](std::vector<int>& values) {  // and sorts them
+    std::sort(values.begin(), values.end());
+    return values[(count + 1) / 2 - 1];
+  };
+  block.medianDepthStart = median(m_depthStarts);
+  block.medianDepthEnd = median(m_depthEnds);
+  block.medianDepth = (block.medianDepthStart + block.medianDepthEnd) / 2;
+  block.medianX = (median(m_xStarts) + median(m_xEnds)) / 2;
+
+  const auto percentiles = [&](const std::vector<int>& a, const std::vector<int>& b, int& p10, int& p90) {
+    m_merged.resize(a.size() + b.size());
+    std::merge(a.begin(), a.end(), b.begin(), b.end(), m_merged.begin());
+    p10 = m_merged[std::max(1, (2 * count + 5) / 10) - 1];
+    p90 = m_merged[(18 * count + 5) / 10 - 1];
+  };
+  percentiles(m_depthStarts, m_depthEnds, block.depth10, block.depth90);
+  percentiles(m_xStarts, m_xEnds, block.x10, block.x90);
+  block.footprint = int64_t{block.depth90 - block.depth10} * (block.x90 - block.x10);
+}

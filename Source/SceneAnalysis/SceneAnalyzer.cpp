@@ -1,0 +1,90 @@
+#include "SceneAnalyzer.h"
+
+#include "SensorDataStore.h"
+#include "ShadowMask.h"
+
+namespace {
+
+constexpr int ShiftStep = 20;
+constexpr int FloorGridResolution = 1;         // 80x60
+constexpr int ReferenceBackgroundFrames = 60;  // after a reset, while the live background is young
+
+}  // namespace
+
+bool SceneAnalyzer::Init(const xn::DepthGenerator& depth, const SceneAnalyzerSettings& settings) {
+  m_settings = settings;
+  SensorDataStore& store = SensorDataStore::Instance();
+  if (!store.Init(depth, settings.analysisResolution, ShiftStep)) return false;
+  const int resolution = m_settings.analysisResolution;
+  if (resolution < FloorGridResolution || resolution > store.DeviceResolution()) return false;
+
+  m_motion.Init(settings.useSSE);
+  m_floor.Init(store.Tables(), store.Converter(resolution), store.Converter(FloorGridResolution), settings.useSSE);
+  m_background.Init(resolution, settings.useSSE);
+  m_segmentation.Init(resolution, settings.useSSE);
+  m_points.Init(store.RecordingSource(), ResolutionWidths[resolution], ResolutionHeights[resolution]);
+  if (settings.profileEnabled) OpenProfiles();
+  return true;
+}
+
+void SceneAnalyzer::OpenProfiles() {
+  const std::string folder = m_settings.outputFolder + "/";
+  m_profile.Open(folder + "SAoverallProf.csv", "shadow, Farfield, motionDetector, Floor, segmentation, total");
+  m_background.OpenProfile(folder + "farfieldProf.csv");
+  m_segmentation.OpenProfile(folder + "segmentationProf.csv");
+  m_motion.OpenProfile(folder + "motionProf.csv");
+  m_floor.OpenProfile(folder + "floorProf.csv");
+}
+
+void SceneAnalyzer::Update() {
+  UpdateFrame();
+  RunStages(m_points.GetFramePoints(SensorDataStore::Instance().FrameId()));
+}
+
+void SceneAnalyzer::Update(const ScenePoints& points) {
+  UpdateFrame();
+  RunStages(points);
+}
+
+void SceneAnalyzer::UpdateFrame() {
+  SensorDataStore& store = SensorDataStore::Instance();
+  store.Update();
+  store.EnsureAnalysisLevel(m_settings.analysisResolution);
+}
+
+void SceneAnalyzer::RunStages(const ScenePoints& points) {
+  SensorDataStore& store = SensorDataStore::Instance();
+  const int resolution = m_settings.analysisResolution;
+  const ConstMap shift = store.GetShiftLevel(resolution);
+  const bool isMirrored = xnIsMirrored(store.DepthGenerator().GetHandle());
+  m_profile.BeginRow();
+
+  ComputeShadowMask(shift, isMirrored, m_shadow);
+  m_profile.Lap();
+
+  m_users.clear();
+  for (int id = 1; id <= MaxUsers; ++id) {
+    const SceneUser& user = m_segmentation.GetUser(id);
+    if (!user.alive || user.box.maxX < 0) continue;
+    m_users.push_back({user.box, user.occluding});
+    if (user.occluding) {
+      m_users.back().box.minX = user.shadowLeft;
+      m_users.back().box.maxX = user.shadowRight;
+    }
+  }
+  m_background.Update(FarfieldFrame(store, resolution), m_shadow, Labels().GetLevel(resolution), m_users);
+  m_profile.Lap();
+
+  m_motion.Update(
+      {store.GetDepthLevel(resolution), shift, m_shadow, isMirrored, RoomProjection(store.Converter(resolution))});
+  m_profile.Lap();
+
+  const bool isYoung = m_background.Occluded() && m_background.FramesSinceReset() < ReferenceBackgroundFrames;
+  m_floor.Update(isYoung ? m_background.ReferenceBackground() : m_background.Background(), shift,
+                 m_background.BackgroundReset(), m_points.GetLatestPoints(store.FrameId()));
+  m_profile.Lap();
+
+  m_segmentation.Update(m_shadow, m_motion, m_floor, m_background, points);
+  m_profile.Lap();
+  m_profile.EndRow();
+}

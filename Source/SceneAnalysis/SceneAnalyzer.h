@@ -1,0 +1,50 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <string>
+#include <vector>
+
+#include "Farfield.h"
+#include "Floor/FloorDetector.h"
+#include "Motion/MotionDetector.h"
+#include "ProfileFile.h"
+#include "SceneAnalyzerSettings.h"
+#include "ScenePoint.h"
+#include "ScenePointsSource.h"
+#include "Users/UserSegmentation.h"
+
+// Who is where, and where the floor is: runs the stages of the scene analysis on every depth frame. The results are
+// read in place and hold until the next frame.
+class SceneAnalyzer {
+public:
+  // False when the frame store cannot serve this depth node; the analyzer is of no use then.
+  bool Init(const xn::DepthGenerator& depth, const SceneAnalyzerSettings& settings);
+
+  // Analyses the depth node's newest frame.
+  void Update();
+  // The same, with points that somebody outside knows to be people.
+  void Update(const ScenePoints& points);
+
+  const SceneAnalyzerSettings& Settings() const { return m_settings; }
+  LabelPyramid& Labels() { return m_segmentation.CurrentLabels(); }
+  const UserSegmentation& Users() const { return m_segmentation; }
+  const FloorDetector& Floor() const { return m_floor; }
+  const Farfield& Background() const { return m_background; }
+  const MotionDetector& Motion() const { return m_motion; }
+
+private:
+  void UpdateFrame();
+  void RunStages(const ScenePoints& points);
+  void OpenProfiles();
+
+  SceneAnalyzerSettings m_settings;
+  ScenePointsSource m_points;
+  Array2D<uint16_t> m_shadow;
+  Farfield m_background;
+  MotionDetector m_motion;
+  FloorDetector m_floor;
+  UserSegmentation m_segmentation;
+  std::vector<Farfield::User> m_users;  // as the background model sees them
+  ProfileFile m_profile;
+};

@@ -1,0 +1,90 @@
+#include "ScenePointsSource.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <sstream>
+
+#include "Log.h"
+
+namespace {
+
+constexpr std::size_t MaxPoints = 10000;  // of a frame
+
+// How often a picture 640 wide is halved to this width.
+int LevelCode(int width) {
+  for (int code = 0; code <= 4; ++code)
+    if (width == 640 >> code) return code;
+  return 0;
+}
+
+}  // namespace
+
+void ScenePointsSource::Init(const std::string& recordingSource, int width, int height) {
+  m_width = width;
+  m_height = height;
+  m_fileName = recordingSource + ".point";
+  std::ifstream file(m_fileName);
+  m_recording = !file.is_open();
+  if (file.is_open()) ReadPointFile(file);
+}
+
+void ScenePointsSource::ReadPointFile(std::istream& file) {
+  std::string line;
+  std::getline(file, line);
+  const int fileCode = std::atoi(line.c_str());
+  // Points of coarser pictures stay as they are.
+  const int halvings = std::clamp(LevelCode(m_width) - fileCode, 0, 4);
+  while (std::getline(file, line)) {
+    const std::size_t blank = line.find(' ');
+    if (blank == std::string::npos) continue;
+    Record record{std::atoi(line.c_str()), {}};
+    std::istringstream numbers(line.substr(blank));
+    std::string x, y;
+    while (numbers >> x && record.points.size() < MaxPoints) {
+      y.clear();
+      numbers >> y;
+      const ScenePoint point = {std::atoi(x.c_str()) / (1 << halvings), std::atoi(y.c_str()) / (1 << halvings)};
+      if (0 <= point.x && point.x < m_width && 0 <= point.y && point.y < m_height) record.points.push_back(point);
+    }
+    if (!record.points.empty()) m_records.push_back(std::move(record));
+  }
+}
+
+void ScenePointsSource::RecordPoints(int frameId, const ScenePoints& points) {
+  if (!m_recording || points.empty()) return;
+  m_records.push_back({frameId, points});
+  if (!m_output.is_open()) {
+    m_output.open(m_fileName, std::ios::app);
+    if (!m_output) {
+      ReportError("SceneAnalyzer", "Can't write " + m_fileName);
+      m_recording = false;
+      return;
+    }
+    m_output << LevelCode(m_width) << std::endl;
+  }
+  m_output << frameId << ' ';
+  for (const ScenePoint& point : points)
+    m_output << point.x << ' ' << point.y << ' ';
+  m_output << std::endl;
+}
+
+const ScenePoints& ScenePointsSource::GetFramePoints(int frameId) const {
+  const auto found = std::find_if(m_records.begin(), m_records.end(), [&](const Record& record) {
+    return record.frameId == frameId && record.points.size() == 1;
+  });
+  return found != m_records.end() ? found->points : m_none;
+}
+
+const ScenePoints& ScenePointsSource::GetLatestPoints(int frameId) const {
+  const auto isSet = [](const Record& record) { return record.points.size() > 1; };
+  if (m_records.empty() || frameId < m_records.front().frameId) return m_none;
+  const ScenePoints* last = &m_none;
+  for (std::size_t i = 0; i < m_records.size(); ++i) {
+    const Record& record = m_records[i];
+    if (!isSet(record)) continue;
+    if (record.frameId == frameId) return record.points;
+    if (record.frameId > frameId && i > 0 && m_records[i - 1].frameId < frameId) return m_records[i - 1].points;
+    last = &record.points;
+  }
+  return *last;
+}
