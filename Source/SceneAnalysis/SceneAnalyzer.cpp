@@ -46,6 +46,13 @@ void SceneAnalyzer::Update(const ScenePoints& points) {
   RunStages(points);
 }
 
+void SceneAnalyzer::UpdateAndRecord(const ScenePoints& points) {
+  UpdateFrame();
+  const int frameId = SensorDataStore::Instance().FrameId();
+  m_points.RecordPoints(frameId, points);
+  RunStages(m_points.GetFramePoints(frameId));
+}
+
 void SceneAnalyzer::UpdateFrame() {
   SensorDataStore& store = SensorDataStore::Instance();
   store.Update();

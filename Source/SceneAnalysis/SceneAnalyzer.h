@@ -25,6 +25,8 @@ public:
   void Update();
   // The same, with points that somebody outside knows to be people.
   void Update(const ScenePoints& points);
+  // The same, and the points are kept beside the recording that is being played, for later runs.
+  void UpdateAndRecord(const ScenePoints& points);
 
   const SceneAnalyzerSettings& Settings() const { return m_settings; }
   LabelPyramid& Labels() { return m_segmentation.CurrentLabels(); }
