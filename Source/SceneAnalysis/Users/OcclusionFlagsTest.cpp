@@ -65,15 +65,18 @@ TEST_F(OcclusionFlagsTest, AUserWhoTurnsIntoAHoleIsHiddenByNoDepth) {
 }
 
 TEST_F(OcclusionFlagsTest, AUserLeavesTheReferenceBoxByWalkingAway) {
-  const Rect2D start = {70, 20, 99, 109};
-  SceneUser& user = scene.NewUser(start, 2000);
-  for (int column : {70, 80, 84}) {  // less than half of his width, then half, then more
+  SceneUser& user = scene.NewUser({70, 20, 99, 109}, 2000);
+  const auto isLostAt = [&](int column) {
     scene.NextFrame();
     Show(user, {column, 20, column + 29, 109}, 2000);
     Update();
     CheckReferenceBoxes(scene.frame, scene.users);
-    EXPECT_EQ(user.referenceLost, column == 84 || column > 84) << column;
-  }
+    return user.referenceLost;
+  };
+  EXPECT_FALSE(isLostAt(70));
+  EXPECT_FALSE(isLostAt(84));  // half of him is still there
+  EXPECT_TRUE(isLostAt(85));
+  EXPECT_TRUE(isLostAt(70));  // and coming back changes nothing
 }
 
 }  // namespace

@@ -53,17 +53,18 @@ TEST_F(RobustCenterTest, AGapInDepthDividesTheUser) {
   SceneUser& user = scene.NewUser({40, 20, 69, 109}, 2000);
   Update();
   scene.NextFrame();
-  // Somebody who leans: his depth has a rise and a fall on each side of the gap.
+  // Both parts lean, so that their areas rise and fall with the depth. The nearer one is the larger one.
+  const int widths[] = {20, 30, 16};
   for (int i = 0; i < 3; ++i) {
     const int row = 20 + 30 * i;
-    Show(user, {40, row, 69 - 10 * (i == 0) - 14 * (i == 2), row + 29}, 2000 + 24 * i);
-    Show(user, {75, row, 104 - 14 * (i == 0) - 10 * (i == 2), row + 29}, 2900 + 40 * i);
+    Show(user, {40, row, 39 + widths[i], row + 29}, 2000 + 24 * i);
+    Show(user, {75, row, 74 + widths[i] / 2, row + 29}, 2950 + 40 * i);
   }
   Update();
   EXPECT_EQ(user.splitColumn, -1);
   EXPECT_GT(user.splitFarDepth, user.splitNearDepth);
   EXPECT_GT(user.splitNearDepth, 2000);
-  EXPECT_LT(user.splitFarDepth, 2990);
+  EXPECT_LT(user.splitFarDepth, 3000);
   EXPECT_TRUE(user.robustPart);
   EXPECT_NEAR(user.robustCenter.z, 2024, 20);
 }
