@@ -110,3 +110,12 @@ private:
   std::string m_strRecordingFileName;
   std::string m_strRecordingBaseName;
 };
+
+// Counts its owner among the users of the store.
+class SensorDataStoreReference {
+public:
+  SensorDataStoreReference() { SensorDataStore::Instance().AddRef(); }
+  ~SensorDataStoreReference() { SensorDataStore::Instance().Release(); }
+  SensorDataStoreReference(const SensorDataStoreReference&) = delete;
+  SensorDataStoreReference& operator=(const SensorDataStoreReference&) = delete;
+};

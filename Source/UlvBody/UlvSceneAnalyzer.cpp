@@ -1,0 +1,180 @@
+#include "UlvSceneAnalyzer.h"
+
+#include <XnOS.h>
+
+#include <string_view>
+
+#include "Log.h"
+#include "NodeGuard.h"
+#include "SensorError.h"
+
+UlvSceneAnalyzer::UlvSceneAnalyzer(const xn::DepthGenerator& depth, const std::string& configurationDir)
+    : m_depth(depth) {
+  if (!configurationDir.empty()) ReadConfiguration(configurationDir + "/FeatureExtraction.ini");
+
+  XnMapOutputMode mode;
+  if (m_depth.GetMapOutputMode(mode) != XN_STATUS_OK ||
+      ResolutionOfSize(static_cast<int>(mode.nXRes), static_cast<int>(mode.nYRes)) == NoResolution)
+    throw SensorError("Unsupported resolution of the depth node");
+  XnUInt64 constShift;
+  if (m_depth.GetIntProperty("ConstShift", constShift) != XN_STATUS_OK)
+    throw SensorError("The depth node has no property \"ConstShift\"");
+  m_pSceneAnalyzer = MakeAnalyzer();
+  m_labels.Assign(static_cast<int>(mode.nYRes), static_cast<int>(mode.nXRes), 0);
+
+  if (m_depth.RegisterToNewDataAvailable(OnInputNewData, this, m_hDepthNewData) != XN_STATUS_OK)
+    m_hDepthNewData = nullptr;
+  if (HasViewPoints() && m_depth.GetAlternativeViewPointCap().RegisterToViewPointChange(
+                             OnInputViewPointChange, this, m_hDepthViewPoint) != XN_STATUS_OK)
+    m_hDepthViewPoint = nullptr;
+}
+
+UlvSceneAnalyzer::~UlvSceneAnalyzer() {
+  if (m_hDepthNewData) m_depth.UnregisterFromNewDataAvailable(m_hDepthNewData);
+  if (m_hDepthViewPoint) m_depth.GetAlternativeViewPointCap().UnregisterFromViewPointChange(m_hDepthViewPoint);
+}
+
+void UlvSceneAnalyzer::ReadConfiguration(const std::string& path) {
+  XnBool exists = FALSE;
+  if (xnOSDoesFileExist(path.c_str(), &exists) != XN_STATUS_OK || !exists) {
+    LogLine(Name, XN_LOG_WARNING) << "Couldn't find configuration file " << path;
+    return;
+  }
+  XnChar preference[10] = "";
+  if (xnOSReadStringFromINI(path.c_str(), "Generator", "Preference", preference, sizeof preference) == XN_STATUS_OK) {
+    if (preference == std::string_view("Speed")) m_nResolution = 1;
+    if (preference == std::string_view("Quality")) m_nResolution = 2;
+    LogLine(Name, XN_LOG_VERBOSE) << "Internal resolution set to " << ResolutionNames[m_nResolution];
+  }
+}
+
+std::unique_ptr<SceneAnalyzer> UlvSceneAnalyzer::MakeAnalyzer() const {
+  auto analyzer = std::make_unique<SceneAnalyzer>();
+  SceneAnalyzerSettings settings;
+  settings.analysisResolution = m_nResolution;
+  if (!analyzer->Init(m_depth, settings)) throw SensorError("The scene analysis can't work with the depth node");
+  return analyzer;
+}
+
+XnBool UlvSceneAnalyzer::IsCapabilitySupported(const XnChar* name) {
+  return name == std::string_view(XN_CAPABILITY_ALTERNATIVE_VIEW_POINT);
+}
+
+XnStatus UlvSceneAnalyzer::GetIntProperty(const XnChar* name, XnUInt64& value) const {
+  // For the other nodes of this module, which work on the same analysis.
+  if (name != std::string_view("SceneAnalyzer")) return XN_STATUS_NOT_IMPLEMENTED;
+  value = reinterpret_cast<XnUInt64>(m_pSceneAnalyzer.get());
+  return XN_STATUS_OK;
+}
+
+XnStatus UlvSceneAnalyzer::StartGenerating() {
+  m_depth.StartGenerating();
+  m_bGenerating = true;
+  return XN_STATUS_OK;
+}
+
+// The framework asks before the depth node has taken in its new frame and again after it.
+XnBool UlvSceneAnalyzer::IsNewDataAvailable(XnUInt64& timestamp) {
+  if (!m_bGenerating) return FALSE;
+  if (m_depth.IsNewDataAvailable(&timestamp)) return TRUE;
+  timestamp = GetTimestamp();
+  StartOverAfterRewind(timestamp);
+  return timestamp != m_nLastTimestamp || GetFrameID() != m_nLastFrameId;
+}
+
+// A recording that starts over shows another scene than the one that was learnt.
+void UlvSceneAnalyzer::StartOverAfterRewind(XnUInt64 timestamp) {
+  if (timestamp >= m_nLastTimestamp || m_bStartedOver) return;
+  m_bStartedOver = true;
+  RunGuarded(Name, [&] {
+    m_pSceneAnalyzer = MakeAnalyzer();
+    return XN_STATUS_OK;
+  });
+}
+
+XnStatus UlvSceneAnalyzer::UpdateData() {
+  const XnUInt64 timestamp = GetTimestamp();
+  if (m_bGenerating) StartOverAfterRewind(timestamp);
+  m_nLastTimestamp = timestamp;
+  m_nLastFrameId = GetFrameID();
+  m_bStartedOver = false;
+  if (!m_bGenerating) return XN_STATUS_ERROR;
+  return RunGuarded(Name, [&] {
+    m_pSceneAnalyzer->Update();
+    CopyLabels();
+    return XN_STATUS_OK;
+  });
+}
+
+void UlvSceneAnalyzer::CopyLabels() {
+  const int resolution = SensorDataStore::Instance().DeviceResolution();
+  const ConstMap labels = m_pSceneAnalyzer->Labels().GetLevel(resolution);
+  m_labels.Resize(labels.Height(), labels.Width());
+  std::copy_n(labels.Data(), labels.Count(), m_labels.Data());
+}
+
+XnStatus UlvSceneAnalyzer::GetSupportedMapOutputModes(XnMapOutputMode modes[], XnUInt32& count) {
+  return m_depth.GetSupportedMapOutputModes(modes, count);
+}
+
+XnStatus UlvSceneAnalyzer::SetMapOutputMode(const XnMapOutputMode& mode) {
+  if (const XnStatus status = m_depth.SetMapOutputMode(mode); status != XN_STATUS_OK) return status;
+  return RunGuarded(Name, [&] {
+    m_labels.Assign(static_cast<int>(mode.nYRes), static_cast<int>(mode.nXRes), 0);
+    return XN_STATUS_OK;
+  });
+}
+
+XnStatus UlvSceneAnalyzer::GetMapOutputMode(XnMapOutputMode& mode) {
+  if (const XnStatus status = m_depth.GetMapOutputMode(mode); status != XN_STATUS_OK) return status;
+  mode.nXRes = static_cast<XnUInt32>(m_labels.Columns());
+  mode.nYRes = static_cast<XnUInt32>(m_labels.Rows());
+  return XN_STATUS_OK;
+}
+
+XnStatus UlvSceneAnalyzer::GetFloor(XnPlane3D& plane) {
+  const FloorDetector& floor = m_pSceneAnalyzer->Floor();
+  if (!floor.IsValid()) {
+    plane.vNormal = {0, 0, 0};
+    return XN_STATUS_ERROR;
+  }
+  plane.vNormal = floor.Normal();
+  plane.ptPoint = floor.Point();
+  return XN_STATUS_OK;
+}
+
+bool UlvSceneAnalyzer::HasViewPoints() const {
+  return m_depth.IsCapabilitySupported(XN_CAPABILITY_ALTERNATIVE_VIEW_POINT);
+}
+
+XnBool UlvSceneAnalyzer::IsViewPointSupported(xn::ProductionNode& other) {
+  if (other == m_depth) return TRUE;
+  return HasViewPoints() && m_depth.GetAlternativeViewPointCap().IsViewPointSupported(other);
+}
+
+XnStatus UlvSceneAnalyzer::SetViewPoint(xn::ProductionNode& other) {
+  if (HasViewPoints()) return m_depth.GetAlternativeViewPointCap().SetViewPoint(other);
+  if (other != m_depth) return XN_STATUS_ERROR;
+  m_viewPointEvent.Raise();
+  return XN_STATUS_OK;
+}
+
+XnBool UlvSceneAnalyzer::IsViewPointAs(xn::ProductionNode& other) {
+  if (HasViewPoints()) return m_depth.GetAlternativeViewPointCap().IsViewPointAs(other);
+  return other == m_depth;
+}
+
+XnStatus UlvSceneAnalyzer::ResetViewPoint() {
+  if (HasViewPoints()) return m_depth.GetAlternativeViewPointCap().ResetViewPoint();
+  m_viewPointEvent.Raise();
+  return XN_STATUS_OK;
+}
+
+void XN_CALLBACK_TYPE UlvSceneAnalyzer::OnInputNewData(xn::ProductionNode&, void* cookie) {
+  auto* node = static_cast<UlvSceneAnalyzer*>(cookie);
+  if (node->m_bGenerating) node->m_newDataEvent.Raise();
+}
+
+void XN_CALLBACK_TYPE UlvSceneAnalyzer::OnInputViewPointChange(xn::ProductionNode&, void* cookie) {
+  static_cast<UlvSceneAnalyzer*>(cookie)->m_viewPointEvent.Raise();
+}
