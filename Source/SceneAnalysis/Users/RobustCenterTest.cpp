@@ -58,7 +58,7 @@ TEST_F(RobustCenterTest, AGapInDepthDividesTheUser) {
   for (int i = 0; i < 3; ++i) {
     const int row = 20 + 30 * i;
     Show(user, {40, row, 39 + widths[i], row + 29}, 2000 + 24 * i);
-    Show(user, {75, row, 74 + widths[i] / 2, row + 29}, 2950 + 40 * i);
+    Show(user, {75, row, 74 + widths[i] / 3, row + 29}, 2950 + 40 * i);
   }
   Update();
   EXPECT_EQ(user.splitColumn, -1);
