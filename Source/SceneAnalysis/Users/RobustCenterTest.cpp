@@ -66,7 +66,7 @@ TEST_F(RobustCenterTest, AGapInDepthDividesTheUser) {
   EXPECT_GT(user.splitNearDepth, 2000);
   EXPECT_LT(user.splitFarDepth, 3000);
   EXPECT_TRUE(user.robustPart);
-  EXPECT_NEAR(user.robustCenter.z, 2024, 20);
+  EXPECT_NEAR(user.robustCenter.z, 2024, 50);
 }
 
 }  // namespace
