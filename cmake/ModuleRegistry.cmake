@@ -8,9 +8,7 @@ function(ulv_module name)
   cmake_parse_arguments(ARG "INSTALL" "CONFIG_DIR" "SOURCES;LINK" ${ARGN})
   add_library(${name} MODULE ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE ${ARG_LINK} PkgConfig::OpenNI)
-  # The framework skips a module with a missing symbol without a word.
-  target_link_options(${name} PRIVATE LINKER:--no-undefined
-                      "LINKER:--version-script=${PROJECT_SOURCE_DIR}/cmake/ModuleExports.map")
+  target_link_options(${name} PRIVATE "LINKER:--version-script=${PROJECT_SOURCE_DIR}/cmake/ModuleExports.map")
   set_target_properties(${name} PROPERTIES LINK_DEPENDS ${PROJECT_SOURCE_DIR}/cmake/ModuleExports.map)
   set(attributes "path=\"$<TARGET_FILE:${name}>\"")
   if(ARG_CONFIG_DIR)
