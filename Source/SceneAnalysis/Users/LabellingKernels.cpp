@@ -1,7 +1,8 @@
 #include "Users/LabellingKernels.h"
 
 #include <algorithm>
-#include <cstdlib>
+
+#include "LaneMask.h"
 
 namespace KERNEL_PATH {
 
@@ -9,34 +10,45 @@ namespace {
 
 constexpr uint16_t FarthestUser = 4500;  // mm, exclusive
 constexpr uint16_t BackgroundShift = 1500;
-constexpr int SameDepth = 100;  // mm, exclusive
+constexpr uint16_t SameDepth = 100;  // mm, exclusive
+
+// Of 16-bit values in 16 bits, so that as many pixels as possible go through a register.
+inline uint16_t Difference(uint16_t a, uint16_t b) {
+  return static_cast<uint16_t>(std::max(a, b) - std::min(a, b));
+}
 
 }  // namespace
 
-KERNEL void DepthForCC(const LabellingInputs& in, const Rect2D& region, uint16_t* depth, uint16_t* shift) {
+KERNEL void DepthForCC(const LabellingInputs& in, const Rect2D& region, uint16_t* __restrict depth,
+                       uint16_t* __restrict shift) {
   std::fill_n(depth, in.width * in.height, uint16_t{0});
   std::fill_n(shift, in.width * in.height, uint16_t{0});
   for (int y = region.minY; y <= region.maxY; ++y) {
-    const int row = y * in.width;
-    for (int i = row + region.minX; i <= row + region.maxX; ++i) {
-      const uint16_t d = in.depth[i];
-      const uint16_t s = in.shift[i];
-      const bool isBackground = (in.foreground[i] == 0) & (in.previousLabels[i] == 0) & (in.previousDepth[i] != 0);
-      const uint16_t layer = isBackground ? BackgroundLayer : 0;
-      const uint16_t shiftLayer = isBackground ? BackgroundShift : 0;
-      const bool isNobody = d >= FarthestUser;
-      depth[i] = static_cast<uint16_t>(isNobody ? 0 : d != 0 ? d + layer : 2 * BackgroundLayer);
-      shift[i] = static_cast<uint16_t>(isNobody ? 0 : s != 0 ? s + shiftLayer : 2 * BackgroundShift);
+    const int row = y * in.width + region.minX;
+    const uint16_t* inDepth = in.depth + row;
+    const uint16_t* inShift = in.shift + row;
+    const uint16_t* previousDepth = in.previousDepth + row;
+    const uint16_t* previousLabels = in.previousLabels + row;
+    const uint16_t* foreground = in.foreground + row;
+    for (int i = 0; i < region.Width(); ++i) {
+      const uint16_t d = inDepth[i];
+      const uint16_t s = inShift[i];
+      const uint16_t isBackground =
+          MaskIf(foreground[i] == 0) & MaskIf(previousLabels[i] == 0) & MaskIf(previousDepth[i] != 0);
+      const uint16_t isNear = MaskIf(d < FarthestUser);
+      depth[row + i] = isNear & Select(MaskIf(d != 0), d + (isBackground & BackgroundLayer), 2 * BackgroundLayer);
+      shift[row + i] = isNear & Select(MaskIf(s != 0), s + (isBackground & BackgroundShift), 2 * BackgroundShift);
     }
   }
   if (!in.floor) return;
+  const uint16_t* floor = in.floor;
   for (int i = 0; i < in.width * in.height; ++i) {
-    depth[i] = in.floor[i] ? uint16_t{0} : depth[i];
-    shift[i] = in.floor[i] ? uint16_t{0} : shift[i];
+    depth[i] &= MaskIf(floor[i] == 0);
+    shift[i] &= MaskIf(floor[i] == 0);
   }
 }
 
-KERNEL void DerivateLabels(const uint16_t* labels, int width, int height, uint8_t* edges) {
+KERNEL void DerivateLabels(const uint16_t* labels, int width, int height, uint8_t* __restrict edges) {
   std::fill_n(edges, width * height, uint8_t{0});
   for (int y = 1; y < height - 1; ++y) {
     const uint16_t* row = labels + y * width;
@@ -48,24 +60,31 @@ KERNEL void DerivateLabels(const uint16_t* labels, int width, int height, uint8_
   }
 }
 
-KERNEL void ComputeImageDiff(const LabellingInputs& in, uint8_t* change) {
-  const auto isSame = [](int a, int b) { return std::abs(a - b) < SameDepth; };
-  for (int y = 0; y < in.height; ++y) {
-    const uint16_t* depth = in.depth + y * in.width;
-    const uint16_t* previous = in.previousDepth + y * in.width;
-    const uint16_t* above = y > 0 ? previous - in.width : previous;
-    const uint16_t* below = y < in.height - 1 ? previous + in.width : previous;
-    uint8_t* out = change + y * in.width;
-    for (int x = 0; x < in.width; ++x) {
-      const bool isStatic = isSame(depth[x], previous[x]);
-      const bool isTracked = isStatic | isSame(depth[x], above[x]) | isSame(depth[x], below[x]);
-      out[x] = static_cast<uint8_t>(isStatic * StaticPixel | isTracked * TrackedPixel);
-    }
-    for (int x = 1; x < in.width; ++x)
-      out[x] |= isSame(depth[x], previous[x - 1]) * TrackedPixel;
-    for (int x = 0; x < in.width - 1; ++x)
-      out[x] |= isSame(depth[x], previous[x + 1]) * TrackedPixel;
-  }
+KERNEL void ComputeImageDiff(const LabellingInputs& in, uint8_t* __restrict change) {
+  const uint16_t* depth = in.depth;
+  const uint16_t* previous = in.previousDepth;
+  const auto compare = [&](int pixel, int left, int right, int above, int below) {
+    const uint16_t d = depth[pixel];
+    const uint16_t inPlace = Difference(d, previous[pixel]);
+    const uint16_t beside = std::min(Difference(d, previous[left]), Difference(d, previous[right]));
+    const uint16_t over = std::min(Difference(d, previous[above]), Difference(d, previous[below]));
+    const uint16_t nearest = std::min(inPlace, std::min(beside, over));
+    return static_cast<uint8_t>((MaskIf(inPlace < SameDepth) & StaticPixel) |
+                                (MaskIf(nearest < SameDepth) & TrackedPixel));
+  };
+  // The picture as one long row; along its edges there are fewer neighbours.
+  const int width = in.width, count = in.width * in.height;
+  for (int i = width; i < count - width; ++i)
+    change[i] = compare(i, i - 1, i + 1, i - width, i + width);
+  const auto compareAtEdge = [&](int x, int y) {
+    const int i = y * width + x;
+    change[i] = compare(i, x > 0 ? i - 1 : i, x < width - 1 ? i + 1 : i, y > 0 ? i - width : i,
+                        y < in.height - 1 ? i + width : i);
+  };
+  for (int x = 0; x < width; ++x)
+    compareAtEdge(x, 0), compareAtEdge(x, in.height - 1);
+  for (int y = 0; y < in.height; ++y)
+    compareAtEdge(0, y), compareAtEdge(width - 1, y);
 }
 
 }  // namespace KERNEL_PATH

@@ -174,9 +174,8 @@ template <class Visit>
 void ForEachPixel(const SegmentationFrame& frame, const SceneUser& user, Visit visit) {
   for (int y = user.box.minY; y <= user.box.maxY; ++y) {
     const uint16_t* labels = frame.labels.Row(y);
-    const uint16_t* depth = frame.roomDepth.Row(y);
     for (int x = user.box.minX; x <= user.box.maxX; ++x)
-      if (labels[x] == user.id) visit(x, y, depth[x]);
+      if (labels[x] == user.id) visit(x, y, frame.RoomDepth(x, y));
   }
 }
 

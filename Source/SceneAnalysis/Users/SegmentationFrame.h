@@ -19,7 +19,6 @@ struct SegmentationFrame {
 
   ConstMap depth;          // mm, 0 for none
   ConstMap previousDepth;  // of the frame before
-  ConstMap roomDepth;      // mm along the level floor
   ConstMap shift;
   ConstMap shadow;  // the shift of the edge that casts the sensor's shadow on this pixel, 0 outside of shadows
 
@@ -31,4 +30,10 @@ struct SegmentationFrame {
   const FloorDetector* floor = nullptr;
   RoomProjection room;
   const ShiftTables* tables = nullptr;
+
+  // How far away a pixel is along the level floor, mm.
+  int RoomDepth(int x, int y) const {
+    const int d = depth(x, y);
+    return room.RoomZ(room.WorldY(y, d), d);
+  }
 };

@@ -15,7 +15,7 @@ public:
     frame.width = Width;
     frame.height = Height;
     frame.activeArea = Rect2D::Whole(Width, Height);
-    frame.depth = frame.roomDepth = m_depth;
+    frame.depth = m_depth;
     frame.previousDepth = m_previousDepth;
     frame.shift = m_shift;
     frame.shadow = m_shadow;

@@ -114,7 +114,7 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
   m_frame.floor = &floor;
   m_frame.room = RoomProjection(store.Converter(m_resolution));
   m_frame.tables = &store.Tables();
-  LevelDepth();
+  LevelRoom();
 
   if (background.BackgroundReset())
     for (SceneUser& user : m_users) {
@@ -124,23 +124,12 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
 }
 
 // Turns the room until the floor is level.
-void UserSegmentation::LevelDepth() {
-  m_frame.roomDepth = m_frame.depth;
+void UserSegmentation::LevelRoom() {
   if (!m_frame.floor->IsValid()) return;
   const XnVector3D& normal = m_frame.floor->Normal();
   const float length = std::sqrt(normal.Y * normal.Y + normal.Z * normal.Z);
   const auto toQ10 = [&](float part) { return static_cast<int>(std::floor(part / length * 1024 + 0.5f)); };
-  RoomProjection& room = m_frame.room;
-  room.SetTilt(toQ10(normal.Y), toQ10(normal.Z));
-
-  m_roomDepth.Resize(m_frame.height, m_frame.width);
-  for (int y = 0; y < m_frame.height; ++y) {
-    const uint16_t* depth = m_frame.depth.Row(y);
-    uint16_t* levelled = m_roomDepth.Row(y);
-    for (int x = 0; x < m_frame.width; ++x)
-      levelled[x] = static_cast<uint16_t>(room.RoomZ(room.WorldY(y, depth[x]), depth[x]));
-  }
-  m_frame.roomDepth = m_roomDepth;
+  m_frame.room.SetTilt(toQ10(normal.Y), toQ10(normal.Z));
 }
 
 void UserSegmentation::FeedBackground() {

@@ -34,7 +34,7 @@ public:
 
 private:
   void UpdateFrame(ConstMap shadow, const FloorDetector& floor, Farfield& background);
-  void LevelDepth();
+  void LevelRoom();
   void DetectUsers(const MotionDetector& motion, const ScenePoints& points);
   void FeedBackground();
   void RemapLabels();
@@ -54,7 +54,6 @@ private:
 
   // Storage of the steps.
   ComponentLabelling m_labelling;
-  Array2D<uint16_t> m_roomDepth;
   Array2D<uint8_t> m_edges;
   UserHistograms m_histograms;
   ProfileFile m_profile;
