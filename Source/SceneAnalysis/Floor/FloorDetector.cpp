@@ -6,14 +6,14 @@
 namespace {
 
 constexpr float NoScore = -10'000'000;
-constexpr int Tolerance = 3;    // shifts
 constexpr int MaxShift = 2047;  // that a plane is followed to
 
 // A plane with 10 fraction bits, for whole shifts at whole pixels.
 struct FixedPlane {
   explicit FixedPlane(const ShiftPlane& plane) : a(ToFixed(plane.a)), b(ToFixed(plane.b)), c(ToFixed(plane.c)) {}
 
-  int64_t ShiftAt(int x, int y) const { return (c + y * b + x * a) >> 10; }
+  // Of a plane that can be a floor no shift in or near the picture needs more bits.
+  PlaneRow Row(int y) const { return {static_cast<int32_t>(c + y * b), static_cast<int32_t>(a)}; }
 
   int64_t a, b, c;
 
@@ -34,6 +34,7 @@ bool CanBeFloor(const ShiftPlane& plane) {
 
 void FloorDetector::Init(const ShiftTables& tables, const WorldPointConverter& converter,
                          const WorldPointConverter& gridConverter, bool useSSE) {
+  m_useSSE = useSSE;
   m_geometry = FloorGeometry(tables, converter);
   m_search.Init(tables, gridConverter, useSSE);
   for (FloorPlane* floor : {&m_floor, &m_refit}) {
@@ -125,23 +126,16 @@ void FloorDetector::MarkFloor(ConstMap background, FloorPlane& floor) const {
   const int64_t firstRow = std::max<int64_t>(2 * height / 3, std::max(rowOf(MaxShift, width), rowOf(MaxShift, 0)) + 1);
   const int64_t endRow = std::min<int64_t>(height, std::min(rowOf(1, width), rowOf(1, 0)) - 1);
 
-  int floorCount = 0, belowCount = 0;
-  for (int y = static_cast<int>(firstRow); y < endRow; ++y)
-    for (int x = 0; x < width; ++x) {
-      const int shift = background(x, y);
-      if (shift == 0 || !m_region.Contains(x, y)) continue;
-      const int64_t expected = plane.ShiftAt(x, y);
-      if (expected < shift - Tolerance) {
-        ++belowCount;
-        floor.mask(x, y) = FloorPlane::BelowFloor;
-      } else if (shift < m_geometry.FarthestShift() && expected <= shift + Tolerance) {
-        ++floorCount;
-        floor.mask(x, y) = FloorPlane::OnFloor;
-      }
-    }
-  floor.score = 0.2f * static_cast<float>(floorCount) - static_cast<float>(belowCount);
-  floor.valid = static_cast<float>(floorCount) >= 0.005f * static_cast<float>(width * height) &&
-                static_cast<float>(belowCount) <= 0.2f * static_cast<float>(floorCount);
+  FloorCounts counts;
+  for (int y = static_cast<int>(firstRow); y < endRow; ++y) {
+    const FloorCounts row = KERNEL_CALL(m_useSSE, MarkFloorRow(background.Row(y), m_region.Row(y), width, plane.Row(y),
+                                                               m_geometry.FarthestShift(), floor.mask.Row(y)));
+    counts.onFloor += row.onFloor;
+    counts.below += row.below;
+  }
+  floor.score = 0.2f * static_cast<float>(counts.onFloor) - static_cast<float>(counts.below);
+  floor.valid = static_cast<float>(counts.onFloor) >= 0.005f * static_cast<float>(width * height) &&
+                static_cast<float>(counts.below) <= 0.2f * static_cast<float>(counts.onFloor);
 }
 
 // Fits a plane to all that another one marked.
@@ -149,8 +143,8 @@ void FloorDetector::RefitPlane(ConstMap background, const FloorPlane& from, Floo
   floor.plane = {};
   PlaneFit fit;
   for (int y = 0; y < from.mask.Rows(); ++y)
-    for (int x = 0; x < from.mask.Columns(); ++x)
-      if (from.mask(x, y) != 0 && m_region.Contains(x, y)) fit.Add(x, y, background(x, y));
+    fit.Add(y, KERNEL_CALL(m_useSSE,
+                           SumMarkedRow(background.Row(y), m_region.Row(y), from.mask.Row(y), from.mask.Columns())));
   if (fit.Count() < 3) return;
   if (const std::optional<ShiftPlane> plane = fit.Solve()) {
     floor.plane = *plane;
@@ -161,10 +155,6 @@ void FloorDetector::RefitPlane(ConstMap background, const FloorPlane& from, Floo
 // The result of a frame: what of it lies on the floor or, because depth is coarse, seems to lie below.
 void FloorDetector::MarkFrame(ConstMap shift) {
   const FixedPlane plane(m_floor.plane);
-  for (int y = 0; y < shift.Height(); ++y) {
-    const uint16_t* row = shift.Row(y);
-    uint16_t* mask = m_floor.mask.Row(y);
-    for (int x = 0; x < shift.Width(); ++x)
-      mask[x] = row[x] != 0 && row[x] >= plane.ShiftAt(x, y) - Tolerance;
-  }
+  for (int y = 0; y < shift.Height(); ++y)
+    KERNEL_CALL(m_useSSE, MarkFrameRow(shift.Row(y), shift.Width(), plane.Row(y), m_floor.mask.Row(y)));
 }

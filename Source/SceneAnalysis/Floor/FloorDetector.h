@@ -41,6 +41,7 @@ private:
   RegionMask m_region;
   FloorPlane m_floor;  // the current one
   FloorPlane m_refit;  // may take its place
+  bool m_useSSE = true;
   bool m_valid = false;
   float m_bestScore = 0;
   ProfileFile m_profile;

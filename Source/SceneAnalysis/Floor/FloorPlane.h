@@ -7,6 +7,7 @@
 #include <optional>
 
 #include "Array2D.h"
+#include "Floor/FloorKernels.h"
 
 // A plane of the room as the camera sees it: the shift is a linear function of the pixel's column and row.
 struct ShiftPlane {
@@ -18,6 +19,11 @@ class PlaneFit {
 public:
   void Add(int x, int y, int shift) { Change(x, y, shift, 1); }
   void Remove(int x, int y, int shift) { Change(x, y, shift, -1); }
+  void Add(int y, const RowSums& row) {
+    m_xx += row.xx, m_xy += int64_t{y} * row.x, m_yy += int64_t{y} * y * row.n;
+    m_x += row.x, m_y += int64_t{y} * row.n, m_n += row.n;
+    m_xs += row.xShift, m_ys += int64_t{y} * row.shift, m_s += row.shift;
+  }
 
   int64_t Count() const { return m_n; }
   // None when the pixels do not span a plane.

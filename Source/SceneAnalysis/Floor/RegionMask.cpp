@@ -32,10 +32,12 @@ bool IsInside(const ScenePoints& polygon, int x, int y) {
 }  // namespace
 
 void RegionMask::Set(const ScenePoints& points, int width, int height) {
-  m_bounded = points.size() >= 3;
-  if (!m_bounded || points == m_points) return;
-  m_points = points;
-  m_inside.Assign(height, width, 0);
+  const bool isBounded = points.size() >= 3;
+  if (m_inside.Columns() == width && m_inside.Rows() == height && (isBounded ? points == m_points : m_points.empty()))
+    return;
+  m_points = isBounded ? points : ScenePoints();
+  m_inside.Assign(height, width, !isBounded);
+  if (!isBounded) return;
   Rect2D bounds;
   for (const ScenePoint& point : points)
     bounds.Add(point.x, point.y);

@@ -9,10 +9,10 @@
 class RegionMask {
 public:
   void Set(const ScenePoints& points, int width, int height);
-  bool Contains(int x, int y) const { return !m_bounded || m_inside(x, y); }
+  bool Contains(int x, int y) const { return m_inside(x, y) != 0; }
+  const uint16_t* Row(int y) const { return m_inside.Row(y); }  // 1 inside, else 0
 
 private:
-  bool m_bounded = false;
   ScenePoints m_points;  // the polygon that the mask shows
-  Array2D<uint8_t> m_inside;
+  Array2D<uint16_t> m_inside;
 };

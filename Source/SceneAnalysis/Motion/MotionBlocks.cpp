@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 
 #include "Motion/EdgeKernels.h"
 
@@ -10,6 +11,17 @@ namespace {
 constexpr float MinWidth = 30, MaxWidth = 700;  // mm
 constexpr int MaxDepthAcross = 700;             // mm between a segment's ends
 constexpr int MaxDepthStep = 200;               // mm between one row and the next
+
+// The next edge of a row from column x on, or the end. Most of a row has none: it goes four pixels at a time.
+int NextEdge(const int16_t* row, int x, int end) {
+  for (uint64_t four; x + 4 <= end; x += 4) {
+    std::memcpy(&four, row + x, sizeof four);
+    if (four != 0) break;
+  }
+  while (x < end && row[x] == NoEdge)
+    ++x;
+  return x;
+}
 
 bool Continues(const MotionSegment& last, const MotionSegment& next) {
   const int common = std::min(last.xEnd, next.xEnd) - std::max(last.xStart, next.xStart);
@@ -31,8 +43,8 @@ void MotionBlocks::Find(MapView<const int16_t> edges, ConstMap depth, const Room
   const int minWidth = static_cast<int>(MinWidth / factor), maxWidth = static_cast<int>(MaxWidth / factor);
   for (int y = 0; y < edges.Height(); ++y) {
     int start = -1;
-    for (int x = 0; x < edges.Width() - 1; ++x) {
-      if (edges(x, y) == NoEdge) continue;
+    const int end = edges.Width() - 1;
+    for (int x = NextEdge(edges.Row(y), 0, end); x < end; x = NextEdge(edges.Row(y), x + 1, end)) {
       if (edges(x, y) == RisingEdge) {
         start = x + 1;
         continue;
