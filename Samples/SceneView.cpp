@@ -1,0 +1,110 @@
+#include "SceneView.h"
+
+#include <cmath>
+#include <set>
+#include <sstream>
+#include <stdexcept>
+
+namespace {
+
+constexpr int GestureFrames = 45;
+constexpr float FloorTolerance = 0.02f;  // of the distance: depth gets coarser with it
+
+void Check(XnStatus status, const char* what) {
+  if (status != XN_STATUS_OK) throw std::runtime_error(std::string(what) + ": " + xnGetStatusString(status));
+}
+
+float HeightAbove(const XnPlane3D& floor, const XnPoint3D& p) {
+  const XnVector3D& up = floor.vNormal;
+  return (p.X - floor.ptPoint.X) * up.X + (p.Y - floor.ptPoint.Y) * up.Y + (p.Z - floor.ptPoint.Z) * up.Z;
+}
+
+}  // namespace
+
+SceneView::SceneView(const char* recording) {
+  Check(m_context.Init(), "The framework does not start");
+  if (recording) {
+    Check(m_context.OpenFileRecording(recording, m_player), "The recording does not open");
+    Check(m_context.FindExistingNode(XN_NODE_TYPE_DEPTH, m_depth), "The recording has no depth");
+  } else {
+    Check(m_context.CreateAnyProductionTree(XN_NODE_TYPE_DEPTH, nullptr, m_depth), "No depth camera");
+  }
+  CreateNodes();
+  Check(m_context.StartGeneratingAll(), "The nodes do not start");
+}
+
+void SceneView::CreateNodes() {
+  XnCallbackHandle unused;
+  m_context.CreateAnyProductionTree(XN_NODE_TYPE_SCENE, nullptr, m_scene);
+  if (m_context.CreateAnyProductionTree(XN_NODE_TYPE_GESTURE, nullptr, m_gestures) == XN_STATUS_OK) {
+    m_gestures.RegisterGestureCallbacks(&OnGesture, nullptr, this, unused);
+    for (const char* gesture : {"Click", "Wave", "RaiseHand"})
+      m_gestures.AddGesture(gesture, nullptr);
+  }
+  if (m_context.CreateAnyProductionTree(XN_NODE_TYPE_HANDS, nullptr, m_hands) == XN_STATUS_OK)
+    m_hands.RegisterHandCallbacks(&OnHand, &OnHand, &OnHandGone, this, unused);
+}
+
+void SceneView::NextFrame() {
+  Check(m_context.WaitAndUpdateAll(), "No new frame");
+  m_depth.GetMetaData(m_depthFrame);
+  if (m_scene.IsValid()) {
+    m_scene.GetMetaData(m_users);
+    m_hasFloor = m_scene.GetFloor(m_floor) == XN_STATUS_OK;
+  }
+  if (m_gestureFrames > 0) --m_gestureFrames;
+}
+
+int SceneView::UserAt(XnUInt32 x, XnUInt32 y) const {
+  if (!m_scene.IsValid() || m_users.XRes() == 0) return 0;
+  return m_users(x * m_users.XRes() / m_depthFrame.XRes(), y * m_users.YRes() / m_depthFrame.YRes());
+}
+
+bool SceneView::IsFloor(XnUInt32 x, XnUInt32 y) const {
+  if (!m_hasFloor) return false;
+  XnPoint3D point = {static_cast<XnFloat>(x), static_cast<XnFloat>(y), static_cast<XnFloat>(m_depthFrame(x, y))};
+  m_depth.ConvertProjectiveToRealWorld(1, &point, &point);
+  return std::abs(HeightAbove(m_floor, point)) < FloorTolerance * point.Z;
+}
+
+std::vector<XnPoint3D> SceneView::Hands() const {
+  std::vector<XnPoint3D> hands;
+  for (const auto& [id, position] : m_handPositions)
+    hands.push_back(position);
+  if (!hands.empty()) m_depth.ConvertRealWorldToProjective(hands.size(), hands.data(), hands.data());
+  return hands;
+}
+
+std::string SceneView::Facts() const {
+  std::ostringstream facts;
+  facts << "frame " << m_depthFrame.FrameID();
+  if (m_scene.IsValid()) {
+    std::set<int> users;
+    for (XnUInt32 i = 0; i < m_users.XRes() * m_users.YRes(); ++i)
+      users.insert(m_users.Data()[i]);
+    users.erase(0);
+    facts << ", " << users.size() << (users.size() == 1 ? " person" : " people");
+    if (m_hasFloor) facts << ", floor " << std::lround(HeightAbove(m_floor, {0, 0, 0})) << " mm below the camera";
+  }
+  if (m_hands.IsValid()) facts << ", " << m_handPositions.size() << (m_handPositions.size() == 1 ? " hand" : " hands");
+  if (m_gestureFrames > 0) facts << ", " << m_gesture << "!";
+  return facts.str();
+}
+
+void XN_CALLBACK_TYPE SceneView::OnGesture(xn::GestureGenerator&, const XnChar* gesture, const XnPoint3D*,
+                                           const XnPoint3D* end, void* self) {
+  auto& view = *static_cast<SceneView*>(self);
+  view.m_gesture = gesture;
+  view.m_gestureFrames = GestureFrames;
+  // Whoever makes a gesture has a hand to follow.
+  if (view.m_hands.IsValid() && view.m_handPositions.empty()) view.m_hands.StartTracking(*end);
+}
+
+void XN_CALLBACK_TYPE SceneView::OnHand(xn::HandsGenerator&, XnUserID id, const XnPoint3D* position, XnFloat,
+                                        void* self) {
+  static_cast<SceneView*>(self)->m_handPositions[id] = *position;
+}
+
+void XN_CALLBACK_TYPE SceneView::OnHandGone(xn::HandsGenerator&, XnUserID id, XnFloat, void* self) {
+  static_cast<SceneView*>(self)->m_handPositions.erase(id);
+}
