@@ -2,6 +2,7 @@
 
 #include <XnModuleCppInterface.h>
 
+#include <atomic>
 #include <string>
 
 #include "CallbackList.h"
@@ -68,7 +69,7 @@ private:
   xn::DepthGenerator m_depth;
   ZorHandTrackerManager m_manager;
   HandSmoothing m_smoothing;
-  bool m_bGenerating = false;
+  std::atomic<bool> m_bGenerating = false;  // read by the thread that delivers depth frames
   XnUInt64 m_nTimestamp = 0;  // of the last frame that was processed
   XnCallbackHandle m_hNewData = nullptr;
 
