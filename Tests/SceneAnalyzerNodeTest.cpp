@@ -25,7 +25,8 @@ TEST(SceneAnalyzerNode, First) {
     }
     XnPlane3D floor = {};
     const XnStatus status = analyzer.GetFloor(floor);
-    printf("%d id %u truth %d seen %d iou %.3f floor %x y %.0f n %.2f\n", i, labels.FrameID(), frame.people[0].pixels, seen, any ? double(both) / any : 0, status, floor.ptPoint.Y, floor.vNormal.Y);
+    printf("%d id %u truth %d seen %d iou %.3f floor %x y %.0f n %.2f\n", i, labels.FrameID(), frame.people[0].pixels,
+           seen, any ? double(both) / any : 0, status, floor.ptPoint.Y, floor.vNormal.Y);
   }
 }
 

@@ -2,15 +2,56 @@
 
 #include <XnOS.h>
 
+#include <algorithm>
+#include <optional>
 #include <string_view>
 
 #include "Log.h"
 #include "NodeGuard.h"
+#include "ScenePointsFile.h"
 #include "SensorError.h"
+
+namespace {
+
+struct Configuration {
+  int resolution = 2;  // of the analysis: 160x120
+  bool useServer = true;
+};
+
+Configuration ReadConfiguration(const std::string& path) {
+  Configuration configuration;
+  XnBool exists = FALSE;
+  if (xnOSDoesFileExist(path.c_str(), &exists) != XN_STATUS_OK || !exists) {
+    LogLine(UlvSceneAnalyzer::Name, XN_LOG_WARNING) << "Couldn't find configuration file " << path;
+    return configuration;
+  }
+  XnChar preference[10] = "";
+  if (xnOSReadStringFromINI(path.c_str(), "Generator", "Preference", preference, sizeof preference) == XN_STATUS_OK) {
+    if (preference == std::string_view("Speed")) configuration.resolution = 1;
+    if (preference == std::string_view("Quality")) configuration.resolution = 2;
+    LogLine(UlvSceneAnalyzer::Name, XN_LOG_VERBOSE)
+        << "Internal resolution set to " << ResolutionNames[configuration.resolution];
+  }
+  XnUInt32 useServer = 1;
+  if (xnOSReadIntFromINI(path.c_str(), "Server", "UseServer", &useServer) == XN_STATUS_OK && useServer == 0) {
+    configuration.useServer = false;
+    LogLine(UlvSceneAnalyzer::Name, XN_LOG_VERBOSE) << "Not using server";
+  }
+  return configuration;
+}
+
+}  // namespace
 
 UlvSceneAnalyzer::UlvSceneAnalyzer(const xn::DepthGenerator& depth, const std::string& configurationDir)
     : m_depth(depth) {
-  if (!configurationDir.empty()) ReadConfiguration(configurationDir + "/FeatureExtraction.ini");
+  Configuration configuration;
+  std::string serverConfiguration;
+  if (!configurationDir.empty()) {
+    configuration = ReadConfiguration(configurationDir + "/FeatureExtraction.ini");
+    serverConfiguration = configurationDir + "/SceneServer.ini";
+  }
+  m_nResolution = configuration.resolution;
+  m_server.Init(m_depth, serverConfiguration, configuration.useServer);
 
   XnMapOutputMode mode;
   if (m_depth.GetMapOutputMode(mode) != XN_STATUS_OK ||
@@ -34,20 +75,6 @@ UlvSceneAnalyzer::~UlvSceneAnalyzer() {
   if (m_hDepthViewPoint) m_depth.GetAlternativeViewPointCap().UnregisterFromViewPointChange(m_hDepthViewPoint);
 }
 
-void UlvSceneAnalyzer::ReadConfiguration(const std::string& path) {
-  XnBool exists = FALSE;
-  if (xnOSDoesFileExist(path.c_str(), &exists) != XN_STATUS_OK || !exists) {
-    LogLine(Name, XN_LOG_WARNING) << "Couldn't find configuration file " << path;
-    return;
-  }
-  XnChar preference[10] = "";
-  if (xnOSReadStringFromINI(path.c_str(), "Generator", "Preference", preference, sizeof preference) == XN_STATUS_OK) {
-    if (preference == std::string_view("Speed")) m_nResolution = 1;
-    if (preference == std::string_view("Quality")) m_nResolution = 2;
-    LogLine(Name, XN_LOG_VERBOSE) << "Internal resolution set to " << ResolutionNames[m_nResolution];
-  }
-}
-
 std::unique_ptr<SceneAnalyzer> UlvSceneAnalyzer::MakeAnalyzer() const {
   auto analyzer = std::make_unique<SceneAnalyzer>();
   SceneAnalyzerSettings settings;
@@ -58,6 +85,51 @@ std::unique_ptr<SceneAnalyzer> UlvSceneAnalyzer::MakeAnalyzer() const {
 
 XnBool UlvSceneAnalyzer::IsCapabilitySupported(const XnChar* name) {
   return name == std::string_view(XN_CAPABILITY_ALTERNATIVE_VIEW_POINT);
+}
+
+XnStatus UlvSceneAnalyzer::SetIntProperty(const XnChar* name, XnUInt64 value) {
+  if (name == std::string_view("UseServer")) return m_server.Switch(value != 0);
+  if (name != std::string_view("InitFromSM")) return XN_STATUS_NOT_IMPLEMENTED;
+  return RunGuarded(Name, [&] {
+    ScenePoints points;
+    XnStatus status = m_server.Open(m_depth);
+    if (status == XN_STATUS_OK) status = m_server.ReadPoints(points);
+    if (status == XN_STATUS_OK) AnalyseAgain(ToAnalysisPixels(points));
+    return status;
+  });
+}
+
+XnStatus UlvSceneAnalyzer::SetStringProperty(const XnChar* name, const XnChar* value) {
+  return RunGuarded(Name, [&]() -> XnStatus {
+    ScenePoints points;
+    if (name == std::string_view("InitFromFile")) {
+      const XnStatus status = ReadScenePointsFile(value, points);
+      if (status == XN_STATUS_OK) AnalyseAgain(points);
+      return status;
+    }
+    if (name == std::string_view("DumpToFile")) {
+      if (!m_server.IsOn()) return XN_STATUS_ERROR;
+      const XnStatus status = m_server.ReadPoints(points);
+      return status == XN_STATUS_OK ? WriteScenePointsFile(value, ToAnalysisPixels(points)) : status;
+    }
+    return XN_STATUS_NOT_IMPLEMENTED;
+  });
+}
+
+// The depth node's current frame, with people at these points; the node's label map follows with the next frame.
+void UlvSceneAnalyzer::AnalyseAgain(const ScenePoints& points) {
+  if (GetFrameID() == 0 && GetTimestamp() == 0) throw SensorError("There is no depth frame yet");
+  m_pSceneAnalyzer->Update(points);
+}
+
+// The scene server speaks of pixels of the depth map.
+ScenePoints UlvSceneAnalyzer::ToAnalysisPixels(const ScenePoints& points) const {
+  const int scale = std::max(1, m_labels.Columns() / ResolutionWidths[m_nResolution]);
+  ScenePoints analysisPoints;
+  for (const ScenePoint& point : points)
+    if (0 <= point.x && point.x < m_labels.Columns() && 0 <= point.y && point.y < m_labels.Rows())
+      analysisPoints.push_back({point.x / scale, point.y / scale});
+  return analysisPoints;
 }
 
 XnStatus UlvSceneAnalyzer::GetIntProperty(const XnChar* name, XnUInt64& value) const {
@@ -100,10 +172,26 @@ XnStatus UlvSceneAnalyzer::UpdateData() {
   m_bStartedOver = false;
   if (!m_bGenerating) return XN_STATUS_ERROR;
   return RunGuarded(Name, [&] {
-    m_pSceneAnalyzer->Update();
+    Analyse();
     CopyLabels();
+    if (m_server.IsOn() && !m_bFirstFrame) m_server.Publish(timestamp, m_labels);
+    m_bFirstFrame = false;
     return XN_STATUS_OK;
   });
+}
+
+void UlvSceneAnalyzer::Analyse() {
+  std::optional<ScenePoints> points;
+  if (m_bFirstFrame) {
+    if (m_server.IsOn())
+      points = m_server.FirstPoints();
+    else
+      LogLine(Name, XN_LOG_VERBOSE) << "Not using server";
+  }
+  if (points)
+    m_pSceneAnalyzer->Update(ToAnalysisPixels(*points));
+  else
+    m_pSceneAnalyzer->Update();
 }
 
 void UlvSceneAnalyzer::CopyLabels() {

@@ -8,6 +8,7 @@
 #include "Array2D.h"
 #include "CallbackList.h"
 #include "SceneAnalyzer.h"
+#include "SceneServerLink.h"
 #include "SensorDataStore.h"
 
 // The scene analyzer node: for every frame of a depth node, a map of user ids as large as the frame, and the floor.
@@ -21,6 +22,8 @@ public:
   ~UlvSceneAnalyzer() override;
 
   XnBool IsCapabilitySupported(const XnChar* name) override;
+  XnStatus SetIntProperty(const XnChar* name, XnUInt64 value) override;
+  XnStatus SetStringProperty(const XnChar* name, const XnChar* value) override;
   XnStatus GetIntProperty(const XnChar* name, XnUInt64& value) const override;
 
   XnStatus StartGenerating() override;
@@ -65,19 +68,23 @@ private:
   static void XN_CALLBACK_TYPE OnInputNewData(xn::ProductionNode& node, void* cookie);
   static void XN_CALLBACK_TYPE OnInputViewPointChange(xn::ProductionNode& node, void* cookie);
 
-  void ReadConfiguration(const std::string& path);
   bool HasViewPoints() const;  // whether the depth node has the capability
   std::unique_ptr<SceneAnalyzer> MakeAnalyzer() const;
   void StartOverAfterRewind(XnUInt64 timestamp);
+  void Analyse();
+  void AnalyseAgain(const ScenePoints& points);
+  ScenePoints ToAnalysisPixels(const ScenePoints& points) const;
   void CopyLabels();
 
   xn::DepthGenerator m_depth;
   SensorDataStoreReference m_store;
-  int m_nResolution = 2;  // of the analysis: 160x120
+  int m_nResolution;  // of the analysis
   std::unique_ptr<SceneAnalyzer> m_pSceneAnalyzer;
   Array2D<XnLabel> m_labels;
+  SceneServerLink m_server;
 
   bool m_bGenerating = false;
+  bool m_bFirstFrame = true;
   XnUInt64 m_nLastTimestamp = 0;  // of the frame that was updated last
   XnUInt32 m_nLastFrameId = 0;
   bool m_bStartedOver = false;  // the analyzer is new since that frame

@@ -1,0 +1,33 @@
+#include "SceneServer.h"
+
+#include <stdexcept>
+
+namespace {
+
+void Check(XnStatus status) {
+  if (status != XN_STATUS_OK) throw std::runtime_error(std::string("scene server: ") + xnGetStatusString(status));
+}
+
+}  // namespace
+
+SceneServer::SceneServer(const std::string& identifier) {
+  constexpr XnUInt32 Size = 124;  // the least that a server offers
+  Check(xnOSCreateNamedMutex(&m_hMutex, (identifier + "-Mutex").c_str()));
+  Check(xnOSCreateSharedMemory((identifier + "-SM").c_str(), Size, XN_OS_FILE_READ | XN_OS_FILE_WRITE, &m_hMemory));
+  void* memory = nullptr;
+  Check(xnOSSharedMemoryGetAddress(m_hMemory, &memory));
+  m_pBlock = static_cast<Block*>(memory);
+}
+
+SceneServer::~SceneServer() {
+  xnOSCloseSharedMemory(m_hMemory);
+  xnOSCloseMutex(&m_hMutex);
+}
+
+void SceneServer::Lock() {
+  Check(xnOSLockMutex(m_hMutex, 1000));
+}
+
+void SceneServer::Unlock() {
+  Check(xnOSUnLockMutex(m_hMutex));
+}
