@@ -61,6 +61,8 @@ UlvSceneAnalyzer::UlvSceneAnalyzer(const xn::DepthGenerator& depth, const std::s
   if (m_depth.GetIntProperty("ConstShift", constShift) != XN_STATUS_OK)
     throw SensorError("The depth node has no property \"ConstShift\"");
   m_pSceneAnalyzer = MakeAnalyzer();
+  // Until the next frame the framework hands out the map's old address, whatever the mode: the map must not move.
+  m_labels.Resize(ResolutionHeights[ResolutionCount - 1], ResolutionWidths[ResolutionCount - 1]);
   m_labels.Assign(static_cast<int>(mode.nYRes), static_cast<int>(mode.nXRes), 0);
 
   if (m_depth.RegisterToNewDataAvailable(OnInputNewData, this, m_hDepthNewData) != XN_STATUS_OK)
@@ -206,11 +208,12 @@ XnStatus UlvSceneAnalyzer::GetSupportedMapOutputModes(XnMapOutputMode modes[], X
 }
 
 XnStatus UlvSceneAnalyzer::SetMapOutputMode(const XnMapOutputMode& mode) {
+  const int width = static_cast<int>(mode.nXRes);
+  const int height = static_cast<int>(mode.nYRes);
+  if (ResolutionOfSize(width, height) == NoResolution) return XN_STATUS_BAD_PARAM;
   if (const XnStatus status = m_depth.SetMapOutputMode(mode); status != XN_STATUS_OK) return status;
-  return RunGuarded(Name, [&] {
-    m_labels.Assign(static_cast<int>(mode.nYRes), static_cast<int>(mode.nXRes), 0);
-    return XN_STATUS_OK;
-  });
+  m_labels.Assign(height, width, 0);
+  return XN_STATUS_OK;
 }
 
 XnStatus UlvSceneAnalyzer::GetMapOutputMode(XnMapOutputMode& mode) {
