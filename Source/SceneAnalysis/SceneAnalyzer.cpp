@@ -23,6 +23,7 @@ bool SceneAnalyzer::Init(const xn::DepthGenerator& depth, const SceneAnalyzerSet
   m_background.Init(resolution, settings.useSSE);
   m_segmentation.Init(resolution, settings.useSSE);
   m_points.Init(store.RecordingSource(), ResolutionWidths[resolution], ResolutionHeights[resolution]);
+  m_records.Init(settings, store.RecordingSource());
   if (settings.profileEnabled) OpenProfiles();
   return true;
 }
@@ -94,4 +95,5 @@ void SceneAnalyzer::RunStages(const ScenePoints& points) {
   m_segmentation.Update(m_shadow, m_motion, m_floor, m_background, points);
   m_profile.Lap();
   m_profile.EndRow();
+  m_records.Write(*this, store.FrameId());
 }

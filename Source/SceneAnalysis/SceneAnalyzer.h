@@ -9,6 +9,7 @@
 #include "Floor/FloorDetector.h"
 #include "Motion/MotionDetector.h"
 #include "ProfileFile.h"
+#include "Records/SceneRecords.h"
 #include "SceneAnalyzerSettings.h"
 #include "ScenePoint.h"
 #include "ScenePointsSource.h"
@@ -49,4 +50,5 @@ private:
   UserSegmentation m_segmentation;
   std::vector<Farfield::User> m_users;  // as the background model sees them
   ProfileFile m_profile;
+  SceneRecords m_records;
 };
