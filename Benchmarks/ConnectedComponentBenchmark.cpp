@@ -39,7 +39,7 @@ void ConnectedComponents(benchmark::State& state) {
   const int height = ResolutionHeights[resolution];
   const std::vector<LabellingFrame> frames = RoomWithPeople(resolution, people);
   ConnectedComponentDetector detector;
-  detector.UseTwoPassCore(state.range(3) != 0);
+  detector.UseSSE(state.range(3) != 0);
   std::vector<uint16_t> labels(frames[0].depth.size());
   xn::SceneMetaData labelMap;
   PassMeter meter(state);
@@ -56,7 +56,7 @@ void ConnectedComponents(benchmark::State& state) {
   state.counters["labels"] = detector.LabelCount();
 }
 BENCHMARK(ConnectedComponents)
-    ->ArgNames({"resolution", "people", "shift", "twoPass"})
+    ->ArgNames({"resolution", "people", "shift", "useSSE"})
     ->ArgsProduct({{2, 3}, {1, 5}, {0, 1}, {0, 1}})
     ->UseManualTime()
     ->Unit(benchmark::kMicrosecond);

@@ -20,19 +20,6 @@ uint64_t LoadEight(const uint8_t* marks, PixelMark flag) {
   return eight >> std::countr_zero<uint8_t>(flag) & 0x0101010101010101;
 }
 
-std::ptrdiff_t FirstPixel(const LinkedMap& map, const Rect2D& region) {
-  return static_cast<std::ptrdiff_t>(region.minY) * map.stride + region.minX;
-}
-
-LinkedMap PartOf(const LinkedMap& map, const Rect2D& region) {
-  LinkedMap part = map;
-  part.values += FirstPixel(map, region);
-  if (part.second) part.second += FirstPixel(map, region);
-  part.columns = region.Width();
-  part.rows = region.Height();
-  return part;
-}
-
 uint16_t* AllocateOutput(xn::SceneMetaData& labels, int width, int height) {
   const XnStatus status = labels.ReAdjust(width, height);
   if (status != XN_STATUS_OK) throw SensorError(xnGetStatusString(status));
@@ -46,50 +33,24 @@ bool ConnectedComponentDetector::Run(const uint16_t* values, int width, int heig
   const Rect2D inside = region.ClippedTo(Rect2D::Whole(width, height));
   m_nLabelCount = 0;
   if (inside.IsEmpty()) return false;
-  Label({values, nullptr, width, width, height, threshold, 0}, inside, AllocateOutput(labels, width, height));
+  const int first = inside.minY * width + inside.minX;
+  Label({values + first, nullptr, width, inside.Width(), inside.Height(), threshold, 0},
+        AllocateOutput(labels, width, height) + first);
   return true;
 }
 
 void ConnectedComponentDetector::RunDepthShift(const uint16_t* depth, const uint16_t* shift, uint16_t* labels,
                                                int width, int height, int depthThreshold, int shiftThreshold) {
-  Label({depth, shift, width, width, height, depthThreshold, shiftThreshold}, Rect2D::Whole(width, height), labels);
+  Label({depth, shift, width, width, height, depthThreshold, shiftThreshold}, labels);
 }
 
-int ConnectedComponentDetector::RunTwoPass(const uint16_t* values, const uint16_t* second, uint16_t* labels, int width,
-                                           int height, int threshold, int secondThreshold, const Rect2D& region) {
-  return RunTwoPass({values, second, width, width, height, threshold, secondThreshold},
-                    region.ClippedTo(Rect2D::Whole(width, height)), labels);
-}
-
-void ConnectedComponentDetector::Label(const LinkedMap& map, const Rect2D& region, uint16_t* labels) {
-  if (!m_bUseTwoPass || RunTwoPass(map, region, labels) < 0) RunSinglePass(map, region, labels);
-}
-
-// Joins every row to the one above as soon as its runs have labels.
-void ConnectedComponentDetector::RunSinglePass(const LinkedMap& map, const Rect2D& region, uint16_t* labels) {
-  const LinkedMap part = PartOf(map, region);
-  FindRuns(part);
-  for (int y = 0; y < part.rows; ++y) {
+void ConnectedComponentDetector::Label(const LinkedMap& map, uint16_t* labels) {
+  FindRuns(map);
+  for (int y = 0; y < map.rows; ++y) {
     NumberRuns(y);
     MergeRuns(y);
   }
-  Relabel(part, labels + FirstPixel(map, region));
-}
-
-// Gives the runs of all rows their labels first.
-int ConnectedComponentDetector::RunTwoPass(const LinkedMap& map, const Rect2D& region, uint16_t* labels) {
-  m_nLabelCount = 0;
-  if (map.rows < 1 || map.rows > MaxTwoPassRows) return -1;
-  if (region != Rect2D::Whole(map.columns, map.rows)) std::fill_n(labels, map.columns * map.rows, uint16_t{0});
-  if (region.IsEmpty()) return 0;
-  const LinkedMap part = PartOf(map, region);
-  FindRuns(part);
-  for (int y = 0; y < part.rows; ++y)
-    NumberRuns(y);
-  for (int y = 1; y < part.rows; ++y)
-    MergeRuns(y);
-  Relabel(part, labels + FirstPixel(map, region));
-  return m_nLabelCount - 1;
+  Relabel(map, labels);
 }
 
 void ConnectedComponentDetector::FindRuns(const LinkedMap& map) {
@@ -98,8 +59,8 @@ void ConnectedComponentDetector::FindRuns(const LinkedMap& map) {
   m_marks.Resize(map.rows, stride);
   m_provisional.Resize(map.rows + 1, stride);
   m_equivalences.Reset(map.columns * map.rows);
-  VectorPath::LinkPixels(map, m_links.Row(1), stride);
-  VectorPath::MarkRuns(m_links.Row(1), m_marks.Data(), stride, map.rows);
+  KERNEL_CALL(m_useSSE, LinkPixels(map, m_links.Row(1), stride));
+  KERNEL_CALL(m_useSSE, MarkRuns(m_links.Row(1), m_marks.Data(), stride, map.rows));
 }
 
 void ConnectedComponentDetector::NumberRuns(int y) {

@@ -15,11 +15,7 @@
 // can make, get label 0. An object keeps its buffers for the next frame.
 class ConnectedComponentDetector {
 public:
-  static constexpr int MaxTwoPassRows = 240;
-
-  // There are two cores, which give the same labels. The two-pass core is for maps of at most 240 rows; taller ones go
-  // to the single-pass core in any case.
-  void UseTwoPassCore(bool use) { m_bUseTwoPass = use; }
+  void UseSSE(bool use) { m_useSSE = use; }
 
   // Labels the part of the map inside the region. False when nothing of it lies inside the map: nothing is written.
   // Pixels outside the region are unspecified.
@@ -32,25 +28,17 @@ public:
   void RunDepthShift(const uint16_t* depth, const uint16_t* shift, uint16_t* labels, int width, int height,
                      int depthThreshold, int shiftThreshold);
 
-  // The two-pass core itself. With a second map, neighbours are also connected when its values differ by at most the
-  // second threshold. Clears the labels outside the region. Returns the number of regions, or -1 for a map that it does
-  // not take (more than 240 rows).
-  int RunTwoPass(const uint16_t* values, const uint16_t* second, uint16_t* labels, int width, int height, int threshold,
-                 int secondThreshold, const Rect2D& region);
-
   // Labels of the last run, the background's 0 included.
   int LabelCount() const { return m_nLabelCount; }
 
 private:
-  void Label(const LinkedMap& map, const Rect2D& region, uint16_t* labels);
-  void RunSinglePass(const LinkedMap& map, const Rect2D& region, uint16_t* labels);
-  int RunTwoPass(const LinkedMap& map, const Rect2D& region, uint16_t* labels);
+  void Label(const LinkedMap& map, uint16_t* labels);
   void FindRuns(const LinkedMap& map);
-  void NumberRuns(int y);
-  void MergeRuns(int y);
+  void NumberRuns(int y);  // gives every run of the row a label of its own
+  void MergeRuns(int y);   // joins the row's runs to those that they touch in the row above
   void Relabel(const LinkedMap& map, uint16_t* labels);
 
-  bool m_bUseTwoPass = false;
+  bool m_useSSE = true;
   int m_nLabelCount = 0;
 
   // Of the region's pixels, in padded rows. Row 0 of the links and of the labels stands above the region.

@@ -9,14 +9,13 @@
 #include <string>
 #include <vector>
 
-using testing::Each;
 using testing::ElementsAreArray;
 
 namespace {
 
 using Map = Array2D<uint16_t>;
 
-constexpr bool BothCores[] = {false, true};
+constexpr bool BothPaths[] = {false, true};
 
 // A picture of digits, each a depth of so many metres; a dot has no depth.
 Map Picture(const std::vector<std::string>& rows, int unit = 1000) {
@@ -27,8 +26,8 @@ Map Picture(const std::vector<std::string>& rows, int unit = 1000) {
   return map;
 }
 
-Map Labels(const Map& values, int threshold, bool twoPass, ConnectedComponentDetector& detector) {
-  detector.UseTwoPassCore(twoPass);
+Map Labels(const Map& values, int threshold, bool useSSE, ConnectedComponentDetector& detector) {
+  detector.UseSSE(useSSE);
   xn::SceneMetaData labels;
   detector.RunWithMask(values.Data(), values.Columns(), values.Rows(), labels, threshold);
   Map result(values.Rows(), values.Columns());
@@ -102,28 +101,28 @@ TEST(ConnectedComponentDetector, JoinsWhatMeetsLaterOn) {
       {"nothing", {"...", "..."}, {"...", "..."}},
   };
   for (const auto& [name, depth, labels] : cases)
-    for (const bool twoPass : BothCores) {
-      SCOPED_TRACE(std::string(name) + (twoPass ? ", two-pass" : ", single-pass"));
+    for (const bool useSSE : BothPaths) {
+      SCOPED_TRACE(std::string(name) + (useSSE ? ", vector" : ", scalar"));
       ConnectedComponentDetector detector;
       const Map expected = Picture(labels, 1);
-      EXPECT_THAT(Labels(Picture(depth), 50, twoPass, detector), ElementsAreArray(expected));
+      EXPECT_THAT(Labels(Picture(depth), 50, useSSE, detector), ElementsAreArray(expected));
       EXPECT_EQ(detector.LabelCount(), *std::max_element(expected.begin(), expected.end()) + 1);
     }
 }
 
 TEST(ConnectedComponentDetector, ThresholdIsTheLargestStepWithinARegion) {
-  for (const bool twoPass : BothCores)
+  for (const bool useSSE : BothPaths)
     for (const bool vertical : {false, true}) {
       Map map(vertical ? 2 : 1, vertical ? 1 : 2);
       map[0] = 1000;
       map[1] = 1050;
       ConnectedComponentDetector detector;
-      EXPECT_THAT(Labels(map, 50, twoPass, detector), testing::ElementsAre(1, 1));
-      EXPECT_THAT(Labels(map, 49, twoPass, detector), testing::ElementsAre(1, 2));
+      EXPECT_THAT(Labels(map, 50, useSSE, detector), testing::ElementsAre(1, 1));
+      EXPECT_THAT(Labels(map, 49, useSSE, detector), testing::ElementsAre(1, 2));
     }
 }
 
-TEST(ConnectedComponentDetector, BothCoresLabelAsFloodFillDoes) {
+TEST(ConnectedComponentDetector, LabelsAsFloodFillDoes) {
   std::mt19937 random(7);
   ConnectedComponentDetector detector;  // one for all sizes: nothing may be left over from the map before
   for (int round = 0; round < 300; ++round) {
@@ -143,9 +142,9 @@ TEST(ConnectedComponentDetector, BothCoresLabelAsFloodFillDoes) {
     const Map expected = FloodFill(depth, nullptr, threshold, 0, whole);
     const Map expectedWithShift = FloodFill(depth, &shift, threshold, 1, whole);
     const Map expectedInRegion = FloodFill(depth, nullptr, threshold, 0, region);
-    for (const bool twoPass : BothCores) {
-      SCOPED_TRACE(twoPass ? "two-pass" : "single-pass");
-      ASSERT_TRUE(std::ranges::equal(Labels(depth, threshold, twoPass, detector), expected));
+    for (const bool useSSE : BothPaths) {
+      SCOPED_TRACE(useSSE ? "vector" : "scalar");
+      ASSERT_TRUE(std::ranges::equal(Labels(depth, threshold, useSSE, detector), expected));
       ASSERT_EQ(detector.LabelCount(), *std::max_element(expected.begin(), expected.end()) + 1);
 
       Map labels(height, width);
@@ -163,51 +162,24 @@ TEST(ConnectedComponentDetector, BothCoresLabelAsFloodFillDoes) {
 
 TEST(ConnectedComponentDetector, RegionIsClippedToTheMap) {
   const Map map(4, 8, 1000);
-  for (const bool twoPass : BothCores) {
-    ConnectedComponentDetector detector;
-    detector.UseTwoPassCore(twoPass);
-    xn::SceneMetaData labels;
-    EXPECT_TRUE(detector.Run(map.Data(), 8, 4, {-5, 2, 3, 99}, labels, 50));
-    EXPECT_EQ(detector.LabelCount(), 2);
-    EXPECT_EQ(labels(3, 3), 1);
-    EXPECT_FALSE(detector.Run(map.Data(), 8, 4, {8, 0, 20, 3}, labels, 50));
-    EXPECT_EQ(detector.LabelCount(), 0);
-    EXPECT_FALSE(detector.Run(map.Data(), 8, 4, Rect2D(), labels, 50));
-  }
-}
-
-TEST(ConnectedComponentDetector, TwoPassCoreClearsWhatIsOutsideTheRegion) {
-  const Map map(3, 4, 1000);
-  Map labels(3, 4, 99);
   ConnectedComponentDetector detector;
-  EXPECT_EQ(detector.RunTwoPass(map.Data(), nullptr, labels.Data(), 4, 3, 50, 0, {1, 1, 2, 1}), 1);
-  EXPECT_THAT(labels, ElementsAreArray({0, 0, 0, 0, 0, 1, 1, 0, 0, 0, 0, 0}));
-}
-
-TEST(ConnectedComponentDetector, MapsTooTallForTheTwoPassCoreAreLabelledAllTheSame) {
-  ConnectedComponentDetector detector;
-  for (const auto& [height, regions] : {std::pair{240, 1}, {241, -1}}) {
-    const Map map(height, 16, 1000);
-    Map labels(height, 16, 99);
-    EXPECT_EQ(detector.RunTwoPass(map.Data(), nullptr, labels.Data(), 16, height, 50, 0, Rect2D::Whole(16, height)),
-              regions);
-    EXPECT_EQ(detector.LabelCount(), regions + 1);
-    EXPECT_THAT(labels, Each(regions == 1 ? 1 : 99));
-    EXPECT_THAT(Labels(map, 50, true, detector), Each(1));
-    EXPECT_EQ(detector.LabelCount(), 2);
-  }
+  xn::SceneMetaData labels;
+  EXPECT_TRUE(detector.Run(map.Data(), 8, 4, {-5, 2, 3, 99}, labels, 50));
+  EXPECT_EQ(detector.LabelCount(), 2);
+  EXPECT_EQ(labels(3, 3), 1);
+  EXPECT_FALSE(detector.Run(map.Data(), 8, 4, {8, 0, 20, 3}, labels, 50));
+  EXPECT_EQ(detector.LabelCount(), 0);
+  EXPECT_FALSE(detector.Run(map.Data(), 8, 4, Rect2D(), labels, 50));
 }
 
 TEST(ConnectedComponentDetector, RegionsBeyondSixteenBitsBecomeBackground) {
-  Map noise(240, 320);
+  Map noise(480, 640);
   for (int i = 0; i < noise.Count(); ++i)
-    noise[i] = (i + i / 320) % 2 ? 1000 : 2000;
-  for (const bool twoPass : BothCores) {
-    ConnectedComponentDetector detector;
-    const Map labels = Labels(noise, 50, twoPass, detector);
-    EXPECT_EQ(detector.LabelCount(), 65536);
-    EXPECT_EQ(labels[65534], 65535);
-    EXPECT_EQ(labels[65535], 0);
-    EXPECT_EQ(labels[noise.Count() - 1], 0);
-  }
+    noise[i] = (i + i / 640) % 2 ? 1000 : 2000;
+  ConnectedComponentDetector detector;
+  const Map labels = Labels(noise, 50, true, detector);
+  EXPECT_EQ(detector.LabelCount(), 65536);
+  EXPECT_EQ(labels[65534], 65535);
+  EXPECT_EQ(labels[65535], 0);
+  EXPECT_EQ(labels[noise.Count() - 1], 0);
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "SensorError.h"
 #include "Users/ComponentMeasures.h"
 #include "Users/LabellingKernels.h"
 
@@ -78,10 +77,9 @@ void ComponentLabelling::LabelFrame(const SegmentationFrame& frame, ProfileFile&
                                        m_depth.Data(), m_shift.Data()));
   profile.Lap();
   const bool isCoarse = frame.width == CoarseWidth;
-  m_componentCount =
-      m_ccDetector.RunTwoPass(m_depth.Data(), m_shift.Data(), frame.labels.Data(), frame.width, frame.height,
-                              isCoarse ? 70 : 50, isCoarse ? 3 : 2, Rect2D::Whole(frame.width, frame.height));
-  if (m_componentCount < 0) throw SensorError("Unsupported resolution requested");
+  m_ccDetector.UseSSE(frame.useSSE);
+  m_ccDetector.RunDepthShift(m_depth.Data(), m_shift.Data(), frame.labels.Data(), frame.width, frame.height,
+                             isCoarse ? 70 : 50, isCoarse ? 3 : 2);
   profile.Lap();
   KERNEL_CALL(frame.useSSE, DerivateLabels(frame.labels.Data(), frame.width, frame.height, frame.edges.Data()));
   profile.Lap();
@@ -91,7 +89,7 @@ void ComponentLabelling::LabelFrame(const SegmentationFrame& frame, ProfileFile&
 
 void ComponentLabelling::MeasureComponents(const SegmentationFrame& frame, ComponentTable& components,
                                            SceneUsers& users) {
-  components.Reset(m_componentCount);
+  components.Reset(m_ccDetector.LabelCount() - 1);
   AccumulateComponents(frame, components);
   for (int label = 1; label <= components.Count(); ++label) {
     Component& c = components[label];

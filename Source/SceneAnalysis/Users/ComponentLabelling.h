@@ -21,7 +21,6 @@ private:
   void AccumulateComponents(const SegmentationFrame& frame, ComponentTable& components) const;
 
   ConnectedComponentDetector m_ccDetector;
-  int m_componentCount = 0;
   Array2D<uint16_t> m_depth;  // by which pixels are joined
   Array2D<uint16_t> m_shift;
   Array2D<uint8_t> m_change;  // PixelChange since the frame before
