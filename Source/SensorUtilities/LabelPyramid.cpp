@@ -2,7 +2,6 @@
 
 #include <new>
 
-#include "DownscaleKernels.h"
 #include "LabelKernels.h"
 #include "Log.h"
 #include "MapMetaData.h"
@@ -23,11 +22,8 @@ void LabelPyramid::ResetNativeLevel() {
 }
 
 void LabelPyramid::DownscaleLevel(int from, int to) {
-  const xn::SceneMetaData& source = m_levels[from];
-  xn::SceneMetaData& target = m_levels[to];
-  CopySceneMetaData(target, source, ResolutionWidths[to], ResolutionHeights[to]);
-  VectorPath::DownscaleDepth(source.Data(), target.WritableData(), ResolutionWidths[from], ResolutionHeights[from],
-                             ResolutionWidths[from] / ResolutionWidths[to], ResolutionHeights[to]);
+  CopySceneMetaData(m_levels[to], m_levels[from], ResolutionWidths[to], ResolutionHeights[to]);
+  Downscale(from, m_levels[from].Data(), to, m_levels[to].WritableData());
 }
 
 void LabelPyramid::UpscaleLevel(int from, int to) {

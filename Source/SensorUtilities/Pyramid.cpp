@@ -34,12 +34,15 @@ void Pyramid<T>::SetNativeLevel(int resolution) {
   ResetNativeLevel();
 }
 
-void DepthPyramid::DownscaleLevel(int from, int to) {
-  const xn::DepthMetaData& source = m_levels[from];
-  xn::DepthMetaData& target = m_levels[to];
-  CopyDepthMetaData(target, source, ResolutionWidths[to], ResolutionHeights[to]);
-  VectorPath::DownscaleDepth(source.Data(), target.WritableData(), ResolutionWidths[from], ResolutionHeights[from],
+template <class T>
+void Pyramid<T>::Downscale(int from, const uint16_t* source, int to, uint16_t* target) {
+  VectorPath::DownscaleDepth(source, target, ResolutionWidths[from], ResolutionHeights[from],
                              ResolutionWidths[from] / ResolutionWidths[to], ResolutionHeights[to]);
+}
+
+void DepthPyramid::DownscaleLevel(int from, int to) {
+  CopyDepthMetaData(m_levels[to], m_levels[from], ResolutionWidths[to], ResolutionHeights[to]);
+  Downscale(from, m_levels[from].Data(), to, m_levels[to].WritableData());
 }
 
 void ShiftPyramid::ResetNativeLevel() {
@@ -48,9 +51,7 @@ void ShiftPyramid::ResetNativeLevel() {
 
 void ShiftPyramid::DownscaleLevel(int from, int to) {
   m_levels[to].Resize(ResolutionHeights[to], ResolutionWidths[to]);
-  VectorPath::DownscaleDepth(m_levels[from].Data(), m_levels[to].Data(), ResolutionWidths[from],
-                             ResolutionHeights[from], ResolutionWidths[from] / ResolutionWidths[to],
-                             ResolutionHeights[to]);
+  Downscale(from, m_levels[from].Data(), to, m_levels[to].Data());
 }
 
 template class Pyramid<xn::DepthMetaData>;

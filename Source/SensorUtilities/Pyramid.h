@@ -38,6 +38,9 @@ protected:
   virtual void DownscaleLevel(int from, int to) = 0;
   virtual void UpscaleLevel(int /*from*/, int /*to*/) {}
 
+  // Fills the pixels of one level with the top-left pixels of the blocks of a finer one.
+  static void Downscale(int from, const uint16_t* source, int to, uint16_t* target);
+
   int m_nNativeLevel = NoResolution;
   std::array<T, ResolutionCount> m_levels;
   std::array<bool, ResolutionCount> m_bUpToDate{};

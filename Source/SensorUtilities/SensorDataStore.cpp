@@ -60,9 +60,7 @@ void SensorDataStore::AddRef() {
 }
 
 void SensorDataStore::Release() {
-  if (--m_nRefCount > 0) return;
-  m_depthGenerator.Release();
-  m_depthMD.Data() = nullptr;
+  if (--m_nRefCount <= 0) m_depthGenerator.Release();
 }
 
 bool SensorDataStore::Init(const xn::DepthGenerator& depth, int resolution, int shiftStep) {
@@ -81,10 +79,10 @@ bool SensorDataStore::Init(const xn::DepthGenerator& depth, int resolution, int 
 
     if (isNewNode) BuildConversions(depth);
     m_depthGenerator = depth;
-    m_depthMD.InitFrom(frame);
     m_nShiftStep = shiftStep;
     m_nFinestRequest = std::max(m_nFinestRequest, resolution);
     RestartRings(deviceResolution);
+    TakeFrame(frame);
     m_lastFrameId.reset();
     FindRecording();
     return true;
@@ -97,38 +95,27 @@ bool SensorDataStore::Init(const xn::DepthGenerator& depth, int resolution, int 
 // Changes nothing when the node does not offer everything.
 void SensorDataStore::BuildConversions(const xn::DepthGenerator& depth) {
   ShiftTables tables(depth);
-  for (int resolution = 1; resolution < ResolutionCount; ++resolution)
-    m_converters[resolution].emplace(ResolutionWidths[resolution], ResolutionHeights[resolution],
-                                     tables.ZeroPlanePixelSize(), tables.ZeroPlaneDistance(), tables.MaxDepth());
+  decltype(m_converters) converters;
+  for (int resolution = 0; resolution < ResolutionCount; ++resolution)
+    converters[resolution].emplace(ResolutionWidths[resolution], ResolutionHeights[resolution],
+                                   tables.ZeroPlanePixelSize(), tables.ZeroPlaneDistance(), tables.MaxDepth());
   m_tables = std::move(tables);
-
-  for (int resolution = 1; resolution < ResolutionCount; ++resolution) {
-    const WorldPointConverter& converter = Converter(resolution);
-    m_areaAtShiftInt[resolution].resize(m_tables.ShiftCount());
-    m_lengthAtShiftInt[resolution].resize(m_tables.ShiftCount());
-    for (int shift = 0; shift < m_tables.ShiftCount(); ++shift) {
-      const int depthAtShift = m_tables.ShiftToDepth(shift);
-      m_areaAtShiftInt[resolution][shift] = converter.PixelAreaQ7(depthAtShift);
-      m_lengthAtShiftInt[resolution][shift] = converter.PixelSizeQ11(depthAtShift);
-    }
-  }
+  m_converters = std::move(converters);
 }
 
-// Starts anew with the current frame as the whole history, and empty shift maps.
+// Forgets all frames. The shift maps are empty, as those before the first frame have to be.
 void SensorDataStore::RestartRings(int deviceResolution) {
-  m_nDeviceResolution = deviceResolution;
+  m_nDeviceResolution = NoResolution;  // until everything is in place
   m_nAnalysisResolution = std::min(m_nFinestRequest, deviceResolution);
-  m_bDeviceLevelUpToDate = false;
   m_bNoValidFrameYet = true;
   m_nCurrent = 0;
-  for (DepthPyramid& pyramid : m_depthPyramids) {
+  for (DepthPyramid& pyramid : m_depthPyramids)
     pyramid.SetNativeLevel(m_nAnalysisResolution);
-    FillDepth(pyramid);
-  }
   for (ShiftPyramid& pyramid : m_shiftPyramids) {
     pyramid.SetNativeLevel(m_nAnalysisResolution);
     pyramid.EndFill();
   }
+  m_nDeviceResolution = deviceResolution;
 }
 
 void SensorDataStore::FindRecording() {
@@ -145,41 +132,41 @@ void SensorDataStore::Update() {
   xn::DepthMetaData frame;
   const int deviceResolution = ReadFrame(m_depthGenerator, frame);
   if (!HasPixels(frame)) throw SensorError("The depth frame has no pixels");
-  m_depthMD.InitFrom(frame);
-  m_nFrameId = frame.FrameID();
-  m_bDeviceLevelUpToDate = false;
-
   if (deviceResolution != m_nDeviceResolution) RestartRings(deviceResolution);
-  if (m_bNoValidFrameYet) {
-    for (int framesBack = 1; framesBack < RingSize; ++framesBack) {
-      FillDepth(m_depthPyramids[RingEntry(framesBack)]);
-      ShiftPyramid& shift = m_shiftPyramids[RingEntry(framesBack)];
-      shift.BeginFill().Fill(0);
-      shift.EndFill();
-    }
-  } else {
-    m_nCurrent = (m_nCurrent + 1) % RingSize;
-  }
-  FillDepth(m_depthPyramids[m_nCurrent]);
+  TakeFrame(frame);
   FillShift();
   m_lastFrameId = frameId;
 }
 
-void SensorDataStore::FillDepth(DepthPyramid& pyramid) {
+void SensorDataStore::TakeFrame(const xn::DepthMetaData& frame) {
+  m_nFrameId = frame.FrameID();
+  m_nTimestamp = frame.Timestamp();
+  m_bDeviceLevelUpToDate = false;
+  if (m_bNoValidFrameYet) {
+    // The frame is the whole history.
+    for (DepthPyramid& pyramid : m_depthPyramids)
+      FillDepth(pyramid, frame);
+  } else {
+    m_nCurrent = (m_nCurrent + 1) % RingSize;
+    FillDepth(m_depthPyramids[m_nCurrent], frame);
+  }
+}
+
+void SensorDataStore::FillDepth(DepthPyramid& pyramid, const xn::DepthMetaData& frame) {
   const int width = ResolutionWidths[m_nAnalysisResolution];
   const int height = ResolutionHeights[m_nAnalysisResolution];
   const auto maxDepth = static_cast<uint16_t>(m_tables.MaxDepth());
+  const int factor = frame.XRes() / width;
   xn::DepthMetaData& level = pyramid.BeginFill();
-  CopyDepthMetaData(level, m_depthMD, width, height);
+  CopyDepthMetaData(level, frame, width, height);
   XnDepthPixel* pixels = level.WritableData();
 
-  if (!HasPixels(m_depthMD)) {
+  if (!HasPixels(frame)) {
     std::fill_n(pixels, width * height, XnDepthPixel{0});
-  } else if (m_nAnalysisResolution == m_nDeviceResolution) {
-    VectorPath::CopyDepth(m_depthMD.Data(), pixels, width * height, maxDepth);
+  } else if (factor == 1) {
+    VectorPath::CopyDepth(frame.Data(), pixels, width * height, maxDepth);
   } else {
-    VectorPath::DownscaleDepth(m_depthMD.Data(), pixels, m_depthMD.XRes(), m_depthMD.YRes(), m_depthMD.XRes() / width,
-                               height);
+    VectorPath::DownscaleDepth(frame.Data(), pixels, frame.XRes(), frame.YRes(), factor, height);
     VectorPath::CopyDepth(pixels, pixels, width * height, maxDepth);
   }
   pyramid.EndFill();
@@ -197,7 +184,7 @@ const xn::DepthMetaData& SensorDataStore::DeviceLevel() {
     // The frame's pixels are gone when the depth node has moved on since the last Update.
     xn::DepthMetaData frame;
     if (!m_depthGenerator.IsValid() || ReadFrame(m_depthGenerator, frame) != m_nDeviceResolution ||
-        frame.FrameID() != m_depthMD.FrameID() || !HasPixels(frame))
+        static_cast<int>(frame.FrameID()) != m_nFrameId || !HasPixels(frame))
       throw SensorError("Pyramid is not up to date.");
     CopyDepthMetaData(m_deviceLevel, frame, frame.XRes(), frame.YRes());
     VectorPath::CopyDepth(frame.Data(), m_deviceLevel.WritableData(), frame.XRes() * frame.YRes(),
@@ -219,10 +206,11 @@ const Array2D<uint16_t>& SensorDataStore::GetShiftLevel(int resolution, int fram
 
 void SensorDataStore::EnsureAnalysisLevel(int resolution) {
   m_validBox[resolution] = FindValidBox(GetDepthLevel(resolution));
-  // A coarser map keeps the pixels of even columns and rows.
+  // A coarser map keeps the pixels of even columns and rows, as far as it reaches.
   for (int i = resolution - 1; i >= 0; --i) {
     const Rect2D& finer = m_validBox[i + 1];
-    m_validBox[i] = {(finer.minX + 1) / 2, (finer.minY + 1) / 2, finer.maxX / 2, finer.maxY / 2};
+    m_validBox[i] = Rect2D{(finer.minX + 1) / 2, (finer.minY + 1) / 2, finer.maxX / 2, finer.maxY / 2}.ClippedTo(
+        Rect2D::Whole(ResolutionWidths[i], ResolutionHeights[i]));
   }
   for (int i = resolution + 1; i <= m_nDeviceResolution; ++i) {
     const Rect2D& coarser = m_validBox[i - 1];

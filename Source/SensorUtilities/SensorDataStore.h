@@ -5,7 +5,6 @@
 #include <array>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "Pyramid.h"
 #include "Rect2D.h"
@@ -55,19 +54,14 @@ public:
 
   bool IsReady() const { return m_depthGenerator.IsValid(); }
   int FrameId() const { return m_nFrameId; }
-  XnUInt64 Timestamp() const { return m_depthMD.Timestamp(); }
-  const xn::DepthMetaData& DeviceDepth() const { return m_depthMD; }  // pixels above the maximum depth included
+  XnUInt64 Timestamp() const { return m_nTimestamp; }
   const xn::DepthGenerator& DepthGenerator() const { return m_depthGenerator; }
   int DeviceResolution() const { return m_nDeviceResolution; }
   int AnalysisResolution() const { return m_nAnalysisResolution; }
   int ShiftStep() const { return m_nShiftStep; }
 
   const ShiftTables& Tables() const { return m_tables; }
-  // For every resolution but 0 (40x30).
   const WorldPointConverter& Converter(int resolution) const { return *m_converters[resolution]; }
-  // Per shift value: the area (mm2, 7 fraction bits) and the side (mm, 11 fraction bits) of a pixel at its depth.
-  const int32_t* AreaAtShiftInt(int resolution) const { return m_areaAtShiftInt[resolution].data(); }
-  const int32_t* LengthAtShiftInt(int resolution) const { return m_lengthAtShiftInt[resolution].data(); }
 
   // The recording that the depth node's context plays; empty for a live camera.
   const std::string& RecordingSource() const { return m_strRecordingSource; }
@@ -78,15 +72,16 @@ private:
   void BuildConversions(const xn::DepthGenerator& depth);
   void RestartRings(int deviceResolution);
   void FindRecording();
-  void FillDepth(DepthPyramid& pyramid);
+  void TakeFrame(const xn::DepthMetaData& frame);
+  void FillDepth(DepthPyramid& pyramid, const xn::DepthMetaData& frame);
   void FillShift();
   const xn::DepthMetaData& DeviceLevel();
   int RingEntry(int framesBack) const { return (m_nCurrent + RingSize - framesBack) % RingSize; }
 
   int m_nRefCount = 0;
   xn::DepthGenerator m_depthGenerator;
-  xn::DepthMetaData m_depthMD;  // its pixels stay the framework's
   int m_nFrameId = 0;
+  XnUInt64 m_nTimestamp = 0;
   std::optional<int> m_lastFrameId;  // none: the next Update takes in whatever frame is there
   int m_nDeviceResolution = NoResolution;
   int m_nFinestRequest = 0;
@@ -103,8 +98,6 @@ private:
 
   ShiftTables m_tables;
   std::array<std::optional<WorldPointConverter>, ResolutionCount> m_converters;
-  std::array<std::vector<int32_t>, ResolutionCount> m_areaAtShiftInt;
-  std::array<std::vector<int32_t>, ResolutionCount> m_lengthAtShiftInt;
 
   std::string m_strRecordingSource;
   std::string m_strRecordingFileName;

@@ -119,6 +119,17 @@ TEST_F(SensorDataStoreTest, MeasuresWhereThereIsDepth) {
   EXPECT_THROW(m_store.GetResolutionEntry(5), SensorError);
 }
 
+// Half of 1024 rows is more than 480.
+TEST_F(SensorDataStoreTest, WhereThereIsDepthLiesWithinEveryMap) {
+  m_camera.SetMode(1280, 1024);
+  m_camera.Feed(1, MockDepth::Flat(1280, 1024, 1000));
+  ASSERT_TRUE(m_store.Init(m_camera.Node(), 5, 20));
+  m_store.Update();
+  m_store.EnsureAnalysisLevel(5);
+  for (int i = 0; i < ResolutionCount; ++i)
+    EXPECT_EQ(Rect2D::Whole(ResolutionWidths[i], ResolutionHeights[i]), m_store.GetResolutionEntry(i)) << i;
+}
+
 // The tables end at the device's maximum depth.
 TEST_F(SensorDataStoreTest, DepthAboveTheMaximumIsNoDepth) {
   for (const int resolution : {QQVGA, VGA}) {
@@ -128,7 +139,6 @@ TEST_F(SensorDataStoreTest, DepthAboveTheMaximumIsNoDepth) {
     store.Update();
     EXPECT_THAT(Pixels(store.GetDepthLevel(resolution)), Each(Eq(0)));
     EXPECT_THAT(Pixels(store.GetDepthLevel(VGA)), Each(Eq(0)));
-    EXPECT_EQ(MockDepth::MaxDepth + 1, store.DeviceDepth()[0]);
   }
 }
 
