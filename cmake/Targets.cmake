@@ -5,7 +5,7 @@
 #   ThingKernels.cpp  image kernels, built twice (see KernelPath.h)
 
 # ulv_library(NAME [SUBFOLDERS folder...] [LINK target...]): the static library of the current folder
-# and its test program NAMETest.
+# and its test program NAMETest, whose tests may use synthetic scenes.
 function(ulv_library name)
   cmake_parse_arguments(ARG "" "" "SUBFOLDERS;LINK" ${ARGN})
   set(patterns *.cpp *.h)
@@ -26,7 +26,7 @@ function(ulv_library name)
     _ulv_add_kernels(${name} ${kernels})
   endif()
   if(tests)
-    ulv_test(${name}Test SOURCES ${tests} LINK ${name})
+    ulv_test(${name}Test SOURCES ${tests} LINK ${name} SyntheticScene)
   endif()
 endfunction()
 

@@ -3,8 +3,8 @@
 #include <iostream>
 #include <utility>
 
-#include "DepthFrameKernels.h"
 #include "DownscaleKernels.h"
+#include "FrameKernels.h"
 #include "SensorError.h"
 
 namespace {
@@ -46,9 +46,7 @@ void ZorMultiResDepthMapContainer::Update(const xn::DepthMetaData& frame, bool w
   Array2D<uint16_t>& shift = m_currentMaps.shift;
   if (withShifts) {
     shift.Resize(depth.Rows(), depth.Columns());
-    const uint16_t* table = m_tables.DepthToShiftTable();
-    for (int i = 0; i < depth.Count(); ++i)
-      shift[i] = table[depth[i]];
+    VectorPath::ConvertToShift(depth.Data(), shift.Data(), shift.Count(), m_tables.DepthToShiftTable());
   }
   m_current = {depth,
                withShifts ? ConstMap(shift) : ConstMap(),
@@ -75,7 +73,7 @@ void ZorMultiResDepthMapContainer::FillDepth(const xn::DepthMetaData& frame) {
     VectorPath::DownscaleDepth(source, depth.Data(), width * factor, height * factor, factor, height);
     source = depth.Data();
   }
-  VectorPath::CopyValidDepth(source, depth.Data(), depth.Count(), m_tables.MaxDepth());
+  VectorPath::CopyDepth(source, depth.Data(), depth.Count(), static_cast<uint16_t>(m_tables.MaxDepth()));
 }
 
 ZoDepthMapContainer ZorMultiResDepthMapContainer::Level(int resolution) {

@@ -5,8 +5,8 @@
 #include <span>
 #include <vector>
 
+#include "DeviceModel.h"
 #include "FarfieldFrame.h"
-#include "MockDepth.h"
 #include "Resolution.h"
 #include "WorldPointConverter.h"
 
@@ -20,8 +20,8 @@ public:
   explicit FarfieldScene(int resolution)
       : m_width(ResolutionWidths[resolution]),
         m_height(ResolutionHeights[resolution]),
-        m_converter(m_width, m_height, static_cast<float>(MockDepth::ZeroPlanePixelSize), MockDepth::ZeroPlaneDistance,
-                    MockDepth::MaxDepth) {
+        m_converter(m_width, m_height, static_cast<float>(Simulation::Device::ZeroPlanePixelSize),
+                    Simulation::Device::ZeroPlaneDistance, Simulation::Device::MaxDepth) {
     for (Maps& maps : m_maps)
       maps = {Array2D<uint16_t>(m_height, m_width), Array2D<uint16_t>(m_height, m_width)};
   }
@@ -69,8 +69,8 @@ private:
   int m_width;
   int m_height;
   WorldPointConverter m_converter;
-  std::vector<uint16_t> m_shiftToDepth = MockDepth::ShiftToDepthTable();
-  std::vector<uint16_t> m_depthToShift = MockDepth::DepthToShiftTable();
+  std::vector<uint16_t> m_shiftToDepth = Simulation::Device::ShiftToDepth();
+  std::vector<uint16_t> m_depthToShift = Simulation::Device::DepthToShift();
   Array2D<uint16_t> m_drawing{m_height, m_width};
   std::array<Maps, 3> m_maps;
   XnUInt64 m_timestamp = 0;

@@ -133,7 +133,7 @@ TEST_F(SensorDataStoreTest, WhereThereIsDepthLiesWithinEveryMap) {
 // The tables end at the device's maximum depth.
 TEST_F(SensorDataStoreTest, DepthAboveTheMaximumIsNoDepth) {
   for (const int resolution : {QQVGA, VGA}) {
-    Show(1, MockDepth::MaxDepth + 1);
+    Show(1, Simulation::Device::MaxDepth + 1);
     SensorDataStore store;
     ASSERT_TRUE(store.Init(m_camera.Node(), resolution, 20));
     store.Update();
@@ -201,14 +201,14 @@ TEST_F(SensorDataStoreTest, KeepsTheLastGoodFrameWhenOneCannotBeUsed) {
 
 TEST_F(SensorDataStoreTest, RefusesACameraWithoutItsTables) {
   Show(1, 1000);
-  m_camera.SetTable("D2S", std::vector<uint16_t>(2 * MockDepth::MaxDepth));
+  m_camera.SetTable("D2S", std::vector<uint16_t>(2 * Simulation::Device::MaxDepth));
   testing::internal::CaptureStderr();
   EXPECT_FALSE(m_store.Init(m_camera.Node(), QQVGA, 20));
   EXPECT_EQ("Couldn't get depth2Depth table.\n", testing::internal::GetCapturedStderr());
   EXPECT_FALSE(m_store.Init(m_camera.Node(), QQVGA, 20)) << "the second time too";
   EXPECT_FALSE(m_store.IsReady());
 
-  m_camera.SetTable("D2S", MockDepth::DepthToShiftTable());
+  m_camera.SetTable("D2S", Simulation::Device::DepthToShift());
   EXPECT_TRUE(m_store.Init(m_camera.Node(), QQVGA, 20));
 }
 

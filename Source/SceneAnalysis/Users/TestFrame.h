@@ -103,8 +103,8 @@ private:
   }
 
   const ShiftTables& m_tables = Tables();
-  WorldPointConverter m_converter{Width, Height, MockDepth::ZeroPlanePixelSize, MockDepth::ZeroPlaneDistance,
-                                  MockDepth::MaxDepth};
+  WorldPointConverter m_converter{Width, Height, Simulation::Device::ZeroPlanePixelSize,
+                                  Simulation::Device::ZeroPlaneDistance, Simulation::Device::MaxDepth};
   Farfield m_background;
   FloorDetector m_floor;
   Array2D<uint16_t> m_depth{Height, Width}, m_previousDepth{Height, Width}, m_shift{Height, Width},

@@ -3,11 +3,11 @@
 #include <XnCppWrapper.h>
 #include <XnPropNames.h>
 
-#include <algorithm>
-#include <cmath>
 #include <cstdint>
 #include <stdexcept>
 #include <vector>
+
+#include "DeviceModel.h"
 
 // For unit tests and benchmarks: a depth camera that shows exactly the frames it is fed.
 //
@@ -16,25 +16,20 @@
 //   store.Init(camera.Node(), resolution, 20);
 class MockDepth {
 public:
-  static constexpr int MaxShift = 2047;
-  static constexpr int MaxDepth = 10000;
-  static constexpr double ZeroPlanePixelSize = 0.1042;
-  static constexpr int ZeroPlaneDistance = 120;
-  static constexpr double EmitterDistance = 7.5;
-
   explicit MockDepth(int width = 640, int height = 480) {
+    namespace Device = Simulation::Device;
     Check(m_depth.Create(Context()));
     SetMode(width, height);
-    SetFieldOfView(1.01447, 0.78981);
-    m_depth.SetIntProperty(XN_PROP_DEVICE_MAX_DEPTH, MaxDepth);
+    SetFieldOfView(Device::HorizontalView, Device::VerticalView);
+    m_depth.SetIntProperty(XN_PROP_DEVICE_MAX_DEPTH, Device::MaxDepth);
     m_depth.SetIntProperty(XN_PROP_BYTES_PER_PIXEL, sizeof(XnDepthPixel));
-    m_depth.SetIntProperty("ConstShift", 200);
-    m_depth.SetIntProperty("MaxShift", MaxShift);
-    m_depth.SetIntProperty("ZPD", ZeroPlaneDistance);
-    m_depth.SetRealProperty("ZPPS", ZeroPlanePixelSize);
-    m_depth.SetRealProperty("LDDIS", EmitterDistance);
-    SetTable("S2D", ShiftToDepthTable());
-    SetTable("D2S", DepthToShiftTable());
+    m_depth.SetIntProperty("ConstShift", Device::ConstShift);
+    m_depth.SetIntProperty("MaxShift", Device::MaxShift);
+    m_depth.SetIntProperty("ZPD", Device::ZeroPlaneDistance);
+    m_depth.SetRealProperty("ZPPS", Device::ZeroPlanePixelSize);
+    m_depth.SetRealProperty("LDDIS", Device::EmitterDistance);
+    SetTable("S2D", Device::ShiftToDepth());
+    SetTable("D2S", Device::DepthToShift());
     m_depth.SetIntProperty(XN_PROP_STATE_READY, 1);
   }
 
@@ -74,25 +69,6 @@ public:
 
   static std::vector<uint16_t> Flat(int width, int height, int depth) {
     return std::vector<uint16_t>(static_cast<std::size_t>(width) * height, static_cast<uint16_t>(depth));
-  }
-
-  static std::vector<uint16_t> ShiftToDepthTable() {
-    const double numerator = 40 * ZeroPlaneDistance * EmitterDistance;
-    const double denominator = 4 * EmitterDistance + 801.5 * ZeroPlanePixelSize;
-    std::vector<uint16_t> table(MaxShift + 1);
-    for (int shift = 1; shift <= MaxShift; ++shift) {
-      const double depth = std::round(numerator / (denominator - ZeroPlanePixelSize * shift));
-      if (depth > 0 && depth <= MaxDepth) table[shift] = static_cast<uint16_t>(depth);
-    }
-    return table;
-  }
-  static std::vector<uint16_t> DepthToShiftTable() {
-    const double numerator = 40 * ZeroPlaneDistance * EmitterDistance / ZeroPlanePixelSize;
-    std::vector<uint16_t> table(MaxDepth + 1);
-    for (int depth = 0; depth <= MaxDepth; ++depth)
-      table[depth] = static_cast<uint16_t>(
-          std::max(0.0, std::round(4 * EmitterDistance / ZeroPlanePixelSize + 801 - numerator / (depth + 1))));
-    return table;
   }
 
 private:
