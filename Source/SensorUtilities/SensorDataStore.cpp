@@ -52,9 +52,6 @@ SensorDataStore& SensorDataStore::Instance() {
   return store;
 }
 
-SensorDataStore::SensorDataStore() = default;
-SensorDataStore::~SensorDataStore() = default;
-
 void SensorDataStore::AddRef() {
   ++m_nRefCount;
 }

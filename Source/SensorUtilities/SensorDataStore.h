@@ -20,8 +20,7 @@ public:
 
   static SensorDataStore& Instance();
 
-  SensorDataStore();
-  ~SensorDataStore();
+  SensorDataStore() = default;
   SensorDataStore(const SensorDataStore&) = delete;
   SensorDataStore& operator=(const SensorDataStore&) = delete;
 
