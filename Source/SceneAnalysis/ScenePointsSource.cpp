@@ -31,18 +31,16 @@ void ScenePointsSource::Init(const std::string& recordingSource, int width, int 
 void ScenePointsSource::ReadPointFile(std::istream& file) {
   std::string line;
   std::getline(file, line);
-  const int fileCode = std::atoi(line.c_str());
   // Points of coarser pictures stay as they are.
-  const int halvings = std::clamp(LevelCode(m_width) - fileCode, 0, 4);
+  const int halvings = std::max(LevelCode(m_width) - std::clamp(std::atoi(line.c_str()), 0, 4), 0);
   while (std::getline(file, line)) {
     const std::size_t blank = line.find(' ');
     if (blank == std::string::npos) continue;
     Record record{std::atoi(line.c_str()), {}};
+    if (line.back() == ' ') line += '0';  // the row of a point whose row is missing
     std::istringstream numbers(line.substr(blank));
     std::string x, y;
-    while (numbers >> x && record.points.size() < MaxPoints) {
-      y.clear();
-      numbers >> y;
+    while (record.points.size() < MaxPoints && numbers >> x >> y) {
       const ScenePoint point = {std::atoi(x.c_str()) / (1 << halvings), std::atoi(y.c_str()) / (1 << halvings)};
       if (0 <= point.x && point.x < m_width && 0 <= point.y && point.y < m_height) record.points.push_back(point);
     }

@@ -127,7 +127,7 @@ void FloorDetector::MarkFloor(ConstMap background, FloorPlane& floor) const {
   const int64_t endRow = std::min<int64_t>(height, std::min(rowOf(1, width), rowOf(1, 0)) - 1);
 
   FloorCounts counts;
-  for (int y = static_cast<int>(firstRow); y < endRow; ++y) {
+  for (int y = static_cast<int>(std::min<int64_t>(firstRow, height)); y < endRow; ++y) {
     const FloorCounts row = KERNEL_CALL(m_useSSE, MarkFloorRow(background.Row(y), m_region.Row(y), width, plane.Row(y),
                                                                m_geometry.FarthestShift(), floor.mask.Row(y)));
     counts.onFloor += row.onFloor;

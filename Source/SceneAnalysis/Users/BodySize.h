@@ -10,9 +10,9 @@ inline constexpr int MaxPersonHeight = 2500;
 inline constexpr int MaxBodyWidth = 800;
 inline constexpr int MaxBodyDepth = 800;
 
-// Is an area (mm2) of this height as broad as a body, and no pole?
-inline bool IsBodyShaped(int height, int64_t area) {
-  return static_cast<float>(height * height) * 0.0667f < static_cast<float>(area);
+// The area (mm2) of a body of this height. What has less is as thin as a pole.
+inline float MinBodyArea(int height) {
+  return static_cast<float>(height * height) * 0.0667f;
 }
 
 // The height of so many rows at a depth, cut to whole millimetres.

@@ -31,10 +31,8 @@ bool MayBelongTo(const Component& c, const SceneUser& user, const GluingUser& g)
   const int behind = c.roomZ - g.roomBox.maxZ;
   if (behind <= 0) return true;
   // Not what tracking has found to be somebody else behind the user.
-  if (user.splitFarDepth != -1) {
-    const int gap = (user.splitFarDepth + user.splitNearDepth) / 2 + user.velocity.z;
-    if (gap != -1 && c.roomZ > gap) return false;
-  }
+  if (user.splitFarDepth != -1 && c.roomZ > (user.splitFarDepth + user.splitNearDepth) / 2 + user.velocity.z)
+    return false;
   return IsSmallEnoughBehind(c.area, behind, g.area);
 }
 

@@ -158,7 +158,7 @@ void JoinOverlapping(const SceneUser& user, const ComponentTable& components, Co
 
 bool LooksLikeAPerson(const ComponentGroups::Extent& group, const RoomProjection& room) {
   const int height = room.Length(group.box.maxY - group.box.minY, group.box.maxZ);
-  return height > MinPersonHeight && IsBodyShaped(height, group.area);
+  return height > MinPersonHeight && static_cast<float>(group.area) > MinBodyArea(height);
 }
 
 }  // namespace

@@ -56,7 +56,7 @@ private:
 // Does what shows up look like a body, or like one that is cut off above and below?
 bool LooksLikeABody(const SegmentationFrame& frame, const Component& c) {
   const int height = RowsToMm(frame.room, c.bounds.maxY - c.bounds.minY, c.zCenter);
-  if (!IsBodyShaped(height, c.area)) return false;
+  if (static_cast<float>(c.area) < MinBodyArea(height)) return false;
   return height >= MinPersonHeight ||
          (c.bounds.minY == frame.activeArea.minY && c.bounds.maxY == frame.activeArea.maxY);
 }
@@ -131,7 +131,7 @@ public:
     }
     if (m_found.Empty()) return {};
     const int height = HeightOf(kept);
-    const bool isBody = height > MinPersonHeight && IsBodyShaped(height, kept.area);
+    const bool isBody = height > MinPersonHeight && static_cast<float>(kept.area) > MinBodyArea(height);
     return isBody ? m_found : ComponentList();
   }
 

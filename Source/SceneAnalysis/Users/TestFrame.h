@@ -66,6 +66,19 @@ public:
     return label;
   }
 
+  // A component that the labelling steps did not measure, because it does not stand out.
+  int AddBackground(const Rect2D& area, int depth) {
+    const int label = Add(area, depth);
+    Component component;
+    component.bounds.minX = area.minX, component.bounds.maxX = area.maxX;
+    component.bounds.minY = area.minY, component.bounds.maxY = area.maxY;
+    components[label] = component;
+    return label;
+  }
+
+  // Lets the background model know a wall, in front of which the foreground stands that is there now.
+  void SetWall(int depth) { m_background.Set(m_tables.DepthToShift(depth), m_labels, components); }
+
   SceneUser& NewUser(const Rect2D& area, int depth) {
     const int label = Add(area, depth);
     SceneUser& user = users[users.TakeFreeUserId()];
@@ -85,6 +98,15 @@ public:
   SceneUsers users;
 
 private:
+  struct Background : Farfield {
+    void Set(uint16_t wall, const Array2D<uint16_t>& labels, const ComponentTable& components) {
+      m_background.Assign(Height, Width, wall);
+      m_foregroundMask.Assign(Height, Width, 0);
+      for (int i = 0; i < Width * Height; ++i)
+        m_foregroundMask[i] = components[labels[i]].isFg;
+    }
+  };
+
   void MarkEdges() {
     for (int y = 1; y < Height - 1; ++y)
       for (int x = 1; x < Width - 1; ++x) {
@@ -105,7 +127,7 @@ private:
   const ShiftTables& m_tables = Tables();
   WorldPointConverter m_converter{Width, Height, Simulation::Device::ZeroPlanePixelSize,
                                   Simulation::Device::ZeroPlaneDistance, Simulation::Device::MaxDepth};
-  Farfield m_background;
+  Background m_background;
   FloorDetector m_floor;
   Array2D<uint16_t> m_depth{Height, Width}, m_previousDepth{Height, Width}, m_shift{Height, Width},
       m_shadow{Height, Width}, m_labels{Height, Width}, m_previousLabels{Height, Width};

@@ -20,10 +20,10 @@ inline bool OverlapInImage(const Box3D<int>& a, const Box3D<int>& b) {
 
 // Seen from above, do the boxes share more than half of the smaller one?
 inline bool OverlapInPlan(const Box3D<int>& a, const Box3D<int>& b) {
-  const auto size = [](int64_t width, int64_t depth) {
-    return std::max<int64_t>(width, 0) * std::max<int64_t>(depth, 0);
+  const auto size = [](int minX, int minZ, int maxX, int maxZ) {
+    return std::max<int64_t>(int64_t{maxX} - minX, 0) * std::max<int64_t>(int64_t{maxZ} - minZ, 0);
   };
   const int64_t common =
-      size(std::min(a.maxX, b.maxX) - std::max(a.minX, b.minX), std::min(a.maxZ, b.maxZ) - std::max(a.minZ, b.minZ));
-  return 2 * common > std::min(size(a.maxX - a.minX, a.maxZ - a.minZ), size(b.maxX - b.minX, b.maxZ - b.minZ));
+      size(std::max(a.minX, b.minX), std::max(a.minZ, b.minZ), std::min(a.maxX, b.maxX), std::min(a.maxZ, b.maxZ));
+  return 2 * common > std::min(size(a.minX, a.minZ, a.maxX, a.maxZ), size(b.minX, b.minZ, b.maxX, b.maxZ));
 }
