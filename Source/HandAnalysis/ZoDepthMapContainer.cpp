@@ -16,51 +16,21 @@ int HandResolutionOf(const xn::DepthMetaData& frame) {
   return resolution;
 }
 
-int NativeResolution(const xn::DepthGenerator& depth) {
-  xn::DepthMetaData frame;
-  depth.GetMetaData(frame);
-  return HandResolutionOf(frame);
-}
-
 void ReportResolution(int resolution) {
   std::cout << "Setting resolution to " << ResolutionNames[resolution] << std::endl;
 }
 
 }  // namespace
 
-ZorMultiResDepthMapContainer::ZorMultiResDepthMapContainer(const xn::DepthGenerator& depth)
-    : m_hNode(depth.GetHandle()), m_tables(depth), m_nResolution(NativeResolution(depth)) {
-  for (int i = LowestHandResolution; i <= HighestHandResolution; ++i)
-    m_converters.emplace_back(ResolutionWidths[i], ResolutionHeights[i], depth);
-  ReportResolution(m_nResolution);
+int HandResolutionOf(const xn::DepthGenerator& depth) {
+  xn::DepthMetaData frame;
+  depth.GetMetaData(frame);
+  return HandResolutionOf(frame);
 }
 
-void ZorMultiResDepthMapContainer::SetResolution(int resolution) {
-  ReportResolution(resolution);
-  m_nResolution = resolution;
-}
-
-void ZorMultiResDepthMapContainer::Update(const xn::DepthMetaData& frame, bool withShifts) {
-  FillDepth(frame);
-  Array2D<uint16_t>& depth = m_currentMaps.depth;
-  Array2D<uint16_t>& shift = m_currentMaps.shift;
-  if (withShifts) {
-    shift.Resize(depth.Rows(), depth.Columns());
-    VectorPath::ConvertToShift(depth.Data(), shift.Data(), shift.Count(), m_tables.DepthToShiftTable());
-  }
-  m_current = {depth,
-               withShifts ? ConstMap(shift) : ConstMap(),
-               &m_tables,
-               &m_converters[m_nResolution - LowestHandResolution],
-               m_hNode,
-               frame.FrameID(),
-               static_cast<int64_t>(frame.Timestamp())};
-}
-
-void ZorMultiResDepthMapContainer::FillDepth(const xn::DepthMetaData& frame) {
-  const int width = ResolutionWidths[m_nResolution];
-  const int height = ResolutionHeights[m_nResolution];
-  Array2D<uint16_t>& depth = m_currentMaps.depth;
+void FillDepthMap(const xn::DepthMetaData& frame, int resolution, int maxDepth, Array2D<uint16_t>& depth) {
+  const int width = ResolutionWidths[resolution];
+  const int height = ResolutionHeights[resolution];
   depth.Resize(height, width);
   const uint16_t* source = frame.Data();
   if (source == nullptr) {
@@ -73,7 +43,36 @@ void ZorMultiResDepthMapContainer::FillDepth(const xn::DepthMetaData& frame) {
     VectorPath::DownscaleDepth(source, depth.Data(), width * factor, height * factor, factor, height);
     source = depth.Data();
   }
-  VectorPath::CopyDepth(source, depth.Data(), depth.Count(), static_cast<uint16_t>(m_tables.MaxDepth()));
+  VectorPath::CopyDepth(source, depth.Data(), depth.Count(), static_cast<uint16_t>(maxDepth));
+}
+
+ZorMultiResDepthMapContainer::ZorMultiResDepthMapContainer(const xn::DepthGenerator& depth)
+    : m_hNode(depth.GetHandle()), m_tables(depth), m_nResolution(HandResolutionOf(depth)) {
+  for (int i = LowestHandResolution; i <= HighestHandResolution; ++i)
+    m_converters.emplace_back(ResolutionWidths[i], ResolutionHeights[i], depth);
+  ReportResolution(m_nResolution);
+}
+
+void ZorMultiResDepthMapContainer::SetResolution(int resolution) {
+  ReportResolution(resolution);
+  m_nResolution = resolution;
+}
+
+void ZorMultiResDepthMapContainer::Update(const xn::DepthMetaData& frame, bool withShifts) {
+  Array2D<uint16_t>& depth = m_currentMaps.depth;
+  FillDepthMap(frame, m_nResolution, m_tables.MaxDepth(), depth);
+  Array2D<uint16_t>& shift = m_currentMaps.shift;
+  if (withShifts) {
+    shift.Resize(depth.Rows(), depth.Columns());
+    VectorPath::ConvertToShift(depth.Data(), shift.Data(), shift.Count(), m_tables.DepthToShiftTable());
+  }
+  m_current = {depth,
+               withShifts ? ConstMap(shift) : ConstMap(),
+               &m_tables,
+               &m_converters[m_nResolution - LowestHandResolution],
+               m_hNode,
+               frame.FrameID(),
+               static_cast<int64_t>(frame.Timestamp())};
 }
 
 ZoDepthMapContainer ZorMultiResDepthMapContainer::Level(int resolution) {

@@ -37,6 +37,13 @@ struct ZoDepthMapContainer {
   int DepthAt(int x, int y) const { return Bounds().Contains(x, y) ? depth(x, y) : 0; }
 };
 
+// The resolution of a depth node's maps. Throws SensorError when it is none of the hand resolutions.
+int HandResolutionOf(const xn::DepthGenerator& depth);
+
+// Fills a map of this resolution from a frame of the same or a finer one. A frame without data has no depth anywhere.
+// Throws SensorError for any other frame.
+void FillDepthMap(const xn::DepthMetaData& frame, int resolution, int maxDepth, Array2D<uint16_t>& depth);
+
 // The current frame of a depth node at the resolution that suits the hands, and the frame before.
 class ZorMultiResDepthMapContainer {
 public:
@@ -47,8 +54,8 @@ public:
   int Resolution() const { return m_nResolution; }
   void SetResolution(int resolution);
 
-  // Takes in a frame, which must have the working resolution or a finer one. A frame without data has no depth
-  // anywhere. Only with shifts does Current() have a shift map.
+  // Takes in a frame, which must have the working resolution or a finer one. Only with shifts does Current() have a
+  // shift map.
   void Update(const xn::DepthMetaData& frame, bool withShifts);
 
   const ZoDepthMapContainer& Current() const { return m_current; }
@@ -66,8 +73,6 @@ private:
     Array2D<uint16_t> depth;
     Array2D<uint16_t> shift;
   };
-
-  void FillDepth(const xn::DepthMetaData& frame);
 
   XnNodeHandle m_hNode;
   ShiftTables m_tables;

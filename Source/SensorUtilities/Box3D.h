@@ -19,6 +19,11 @@ struct Box3D {
   bool Contains(const Point& p) const {
     return Contains(p.X, p.Y, p.Z);
   }
+  // Boxes that only touch overlap too.
+  bool Overlaps(const Box3D& other) const {
+    return maxX >= other.minX && minX <= other.maxX && maxY >= other.minY && minY <= other.maxY && maxZ >= other.minZ &&
+           minZ <= other.maxZ;
+  }
   bool IsEmpty() const { return !(minX <= maxX && minY <= maxY && minZ <= maxZ); }
 
   void Add(T x, T y, T z) {

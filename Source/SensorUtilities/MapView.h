@@ -2,6 +2,7 @@
 
 #include <XnCppWrapper.h>
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 
@@ -45,3 +46,21 @@ private:
 
 // Depth, shift and label maps.
 using ConstMap = MapView<const uint16_t>;
+
+// Where a map is not 0; (0, 0, 0, 0) when nowhere.
+inline Rect2D FindValidBox(ConstMap map) {
+  const auto isValid = [](uint16_t value) { return value != 0; };
+  Rect2D box;
+  for (int y = 0; y < map.Height(); ++y) {
+    const uint16_t* row = map.Row(y);
+    const uint16_t* end = row + map.Width();
+    const uint16_t* first = std::find_if(row, end, isValid);
+    if (first == end) continue;
+    const uint16_t* last = end - 1;
+    while (!isValid(*last))
+      --last;
+    box.Add(static_cast<int>(first - row), y);
+    box.Add(static_cast<int>(last - row), y);
+  }
+  return box.IsEmpty() ? Rect2D{0, 0, 0, 0} : box;
+}

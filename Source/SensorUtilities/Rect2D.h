@@ -14,6 +14,9 @@ struct Rect2D {
 
   constexpr bool IsEmpty() const { return minX > maxX || minY > maxY; }
   constexpr bool Contains(int x, int y) const { return minX <= x && x <= maxX && minY <= y && y <= maxY; }
+  constexpr bool Overlaps(const Rect2D& other) const {
+    return minX <= other.maxX && other.minX <= maxX && minY <= other.maxY && other.minY <= maxY;
+  }
   constexpr int Width() const { return maxX - minX + 1; }
   constexpr int Height() const { return maxY - minY + 1; }
 

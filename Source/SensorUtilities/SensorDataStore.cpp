@@ -6,6 +6,7 @@
 #include "FrameKernels.h"
 #include "Log.h"
 #include "MapMetaData.h"
+#include "MapView.h"
 #include "RecordingSource.h"
 #include "SensorError.h"
 
@@ -24,25 +25,6 @@ int ReadFrame(const xn::DepthGenerator& depth, xn::DepthMetaData& frame) {
 // A mode change shows in the size before the first frame of the new size is there.
 bool HasPixels(const xn::DepthMetaData& frame) {
   return frame.Data() && frame.DataSize() >= frame.XRes() * frame.YRes() * sizeof(XnDepthPixel);
-}
-
-// Where the map is not 0.
-Rect2D FindValidBox(const xn::DepthMetaData& depth) {
-  const int width = depth.XRes();
-  const int height = depth.YRes();
-  const auto isValid = [](XnDepthPixel pixel) { return pixel != 0; };
-  Rect2D box;
-  for (int y = 0; y < height; ++y) {
-    const XnDepthPixel* row = depth.Data() + y * width;
-    const XnDepthPixel* first = std::find_if(row, row + width, isValid);
-    if (first == row + width) continue;
-    const XnDepthPixel* last = row + width - 1;
-    while (!isValid(*last))
-      --last;
-    box.Add(static_cast<int>(first - row), y);
-    box.Add(static_cast<int>(last - row), y);
-  }
-  return box.IsEmpty() ? Rect2D{0, 0, 0, 0} : box;
 }
 
 }  // namespace

@@ -1,10 +1,18 @@
 #include <XnModuleCppInterface.h>
 #include <XnModuleCppRegistratration.h>
 
-#include "UlvExportedTracker.h"
+#include "ExportedNode.h"
+#include "UlvGestureGenerator.h"
+#include "UlvTracker.h"
 
 XN_EXPORT_MODULE(xn::Module)
 
 namespace {
+
+using UlvExportedGestureGenerator = ExportedNode<UlvGestureGenerator>;
+using UlvExportedTracker = ExportedNode<UlvTracker>;
+
+XN_EXPORT_GESTURE(UlvExportedGestureGenerator)
 XN_EXPORT_HANDS(UlvExportedTracker)
-}
+
+}  // namespace

@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "NodeGuard.h"
-#include "SensorError.h"
 
 namespace {
 
@@ -26,16 +25,8 @@ XnDirection ToDirection(ImageEdge edge) {
 }  // namespace
 
 UlvTracker::UlvTracker(const xn::DepthGenerator& depth, const std::string& configPath)
-    : m_depth(depth), m_manager(depth, configPath) {
-  XnUInt64 constShift;
-  if (m_depth.GetIntProperty("ConstShift", constShift) != XN_STATUS_OK)
-    throw SensorError("The depth node has no property \"ConstShift\"");
+    : DepthDrivenNode(Name, depth), m_manager(depth, configPath) {
   m_manager.AddListener(this);
-  if (m_depth.RegisterToNewDataAvailable(OnInputNewData, this, m_hNewData) != XN_STATUS_OK) m_hNewData = nullptr;
-}
-
-UlvTracker::~UlvTracker() {
-  if (m_hNewData != nullptr) m_depth.UnregisterFromNewDataAvailable(m_hNewData);
 }
 
 XnBool UlvTracker::IsCapabilitySupported(const XnChar* name) {
@@ -57,49 +48,6 @@ XnStatus UlvTracker::StartGenerating() {
 void UlvTracker::StopGenerating() {
   StopTrackingAll();
   m_bGenerating = false;
-}
-
-XnStatus UlvTracker::RegisterToGenerationRunningChange(XnModuleStateChangedHandler handler, void* cookie,
-                                                       XnCallbackHandle& handle) {
-  return m_generationRunningEvent.Register(handler, cookie, handle);
-}
-
-void UlvTracker::UnregisterFromGenerationRunningChange(XnCallbackHandle handle) {
-  m_generationRunningEvent.Remove(handle);
-}
-
-XnStatus UlvTracker::RegisterToNewDataAvailable(XnModuleStateChangedHandler handler, void* cookie,
-                                                XnCallbackHandle& handle) {
-  return m_newDataEvent.Register(handler, cookie, handle);
-}
-
-void UlvTracker::UnregisterFromNewDataAvailable(XnCallbackHandle handle) {
-  m_newDataEvent.Remove(handle);
-}
-
-void XN_CALLBACK_TYPE UlvTracker::OnInputNewData(xn::ProductionNode&, void* cookie) {
-  UlvTracker& tracker = *static_cast<UlvTracker*>(cookie);
-  if (tracker.m_bGenerating) tracker.m_newDataEvent.Raise();
-}
-
-XnBool UlvTracker::IsNewDataAvailable(XnUInt64& timestamp) {
-  if (!m_bGenerating) return FALSE;
-  if (m_depth.IsNewDataAvailable(&timestamp)) return TRUE;
-  timestamp = m_depth.GetTimestamp();
-  // A recording that starts over has none of the hands any more.
-  if (timestamp < m_nTimestamp) StopTrackingAll();
-  return timestamp != m_nTimestamp;
-}
-
-XnStatus UlvTracker::UpdateData() {
-  m_nTimestamp = GetTimestamp();
-  if (!m_bGenerating) return XN_STATUS_ERROR;
-  return RunGuarded(Name, [&] {
-    xn::DepthMetaData frame;
-    m_depth.GetMetaData(frame);
-    m_manager.Update(frame);
-    return XN_STATUS_OK;
-  });
 }
 
 XnStatus UlvTracker::RegisterHandCallbacks(XnModuleHandCreate created, XnModuleHandUpdate updated,

@@ -2,41 +2,31 @@
 
 #include <XnModuleCppInterface.h>
 
-#include <atomic>
 #include <string>
 
 #include "CallbackList.h"
+#include "DepthDrivenNode.h"
 #include "HandSmoothing.h"
 #include "ZorHandTrackerManager.h"
 
 // The hands generator: follows the hands that an application points out in the pictures of a depth node.
 class UlvTracker : public xn::ModuleHandsGenerator,
+                   public DepthDrivenNode,
                    public xn::ModuleHandTouchingFOVEdgeInterface,
                    private ZoEventListener<ZorHandEventRecord> {
 public:
   static constexpr const char* Name = "UlvTracker";
+  static constexpr XnProductionNodeDescription Description = {
+      XN_NODE_TYPE_HANDS, "Orvane", "UlvHandTracker", {1, 4, 2, 5}};
 
   // Throws SensorError for a depth node that does not offer what is needed.
   UlvTracker(const xn::DepthGenerator& depth, const std::string& configPath);
-  ~UlvTracker() override;
 
   XnBool IsCapabilitySupported(const XnChar* name) override;
   XnStatus GetIntProperty(const XnChar* name, XnUInt64& value) const override;
 
   XnStatus StartGenerating() override;
-  XnBool IsGenerating() override { return m_bGenerating; }
   void StopGenerating() override;
-  XnStatus RegisterToGenerationRunningChange(XnModuleStateChangedHandler handler, void* cookie,
-                                             XnCallbackHandle& handle) override;
-  void UnregisterFromGenerationRunningChange(XnCallbackHandle handle) override;
-  XnStatus RegisterToNewDataAvailable(XnModuleStateChangedHandler handler, void* cookie,
-                                      XnCallbackHandle& handle) override;
-  void UnregisterFromNewDataAvailable(XnCallbackHandle handle) override;
-  XnBool IsNewDataAvailable(XnUInt64& timestamp) override;
-  XnStatus UpdateData() override;
-  XnUInt32 GetDataSize() override { return 0; }
-  XnUInt64 GetTimestamp() override { return m_depth.GetTimestamp(); }
-  XnUInt32 GetFrameID() override { return m_depth.GetFrameID(); }
 
   XnStatus RegisterHandCallbacks(XnModuleHandCreate created, XnModuleHandUpdate updated, XnModuleHandDestroy destroyed,
                                  void* cookie, XnCallbackHandle& handle) override;
@@ -63,18 +53,12 @@ private:
     void* cookie;
   };
 
-  static void XN_CALLBACK_TYPE OnInputNewData(xn::ProductionNode& node, void* cookie);
+  void ProcessFrame(const xn::DepthMetaData& frame) override { m_manager.Update(frame); }
+  void StartOver() override { m_manager.StopTrackingAll(); }
   void OnEvent(const ZorHandEventRecord& record) override;
 
-  xn::DepthGenerator m_depth;
   ZorHandTrackerManager m_manager;
   HandSmoothing m_smoothing;
-  std::atomic<bool> m_bGenerating = false;  // read by the thread that delivers depth frames
-  XnUInt64 m_nTimestamp = 0;  // of the last frame that was processed
-  XnCallbackHandle m_hNewData = nullptr;
-
   CallbackList<HandCallbacks> m_handCallbacks;
   CallbackList<EdgeCallback> m_edgeCallbacks;
-  StateEvent m_generationRunningEvent;
-  StateEvent m_newDataEvent;
 };

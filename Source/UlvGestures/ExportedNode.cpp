@@ -1,15 +1,8 @@
-#include "ModuleNode.h"
+#include "ExportedNode.h"
 
 #include <filesystem>
 
 #include "Log.h"
-
-XnStatus EnumerateOverDepthNodes(xn::ModuleExportedProductionNode& exported, xn::Context& context,
-                                 xn::NodeInfoList& trees, xn::EnumerationErrors* errors) {
-  XnProductionNodeDescription description;
-  exported.GetDescription(&description);
-  return context.AutoEnumerateOverSingleInput(trees, description, nullptr, XN_NODE_TYPE_DEPTH, errors, nullptr);
-}
 
 XnStatus GetNeededDepthNode(xn::NodeInfoList* neededTrees, xn::DepthGenerator& depth) {
   if (neededTrees == nullptr || neededTrees->Begin() == neededTrees->End()) return XN_STATUS_MISSING_NEEDED_TREE;

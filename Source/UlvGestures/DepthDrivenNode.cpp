@@ -1,0 +1,57 @@
+#include "DepthDrivenNode.h"
+
+#include "NodeGuard.h"
+#include "SensorError.h"
+
+DepthDrivenNode::DepthDrivenNode(const char* name, const xn::DepthGenerator& depth) : m_depth(depth), m_strName(name) {
+  XnUInt64 constShift;
+  if (m_depth.GetIntProperty("ConstShift", constShift) != XN_STATUS_OK)
+    throw SensorError("The depth node has no property \"ConstShift\"");
+  if (m_depth.RegisterToNewDataAvailable(OnInputNewData, this, m_hNewData) != XN_STATUS_OK) m_hNewData = nullptr;
+}
+
+DepthDrivenNode::~DepthDrivenNode() {
+  if (m_hNewData != nullptr) m_depth.UnregisterFromNewDataAvailable(m_hNewData);
+}
+
+XnStatus DepthDrivenNode::RegisterToGenerationRunningChange(XnModuleStateChangedHandler handler, void* cookie,
+                                                            XnCallbackHandle& handle) {
+  return m_generationRunningEvent.Register(handler, cookie, handle);
+}
+
+void DepthDrivenNode::UnregisterFromGenerationRunningChange(XnCallbackHandle handle) {
+  m_generationRunningEvent.Remove(handle);
+}
+
+XnStatus DepthDrivenNode::RegisterToNewDataAvailable(XnModuleStateChangedHandler handler, void* cookie,
+                                                     XnCallbackHandle& handle) {
+  return m_newDataEvent.Register(handler, cookie, handle);
+}
+
+void DepthDrivenNode::UnregisterFromNewDataAvailable(XnCallbackHandle handle) {
+  m_newDataEvent.Remove(handle);
+}
+
+void XN_CALLBACK_TYPE DepthDrivenNode::OnInputNewData(xn::ProductionNode&, void* cookie) {
+  DepthDrivenNode& node = *static_cast<DepthDrivenNode*>(cookie);
+  if (node.m_bGenerating) node.m_newDataEvent.Raise();
+}
+
+XnBool DepthDrivenNode::IsNewDataAvailable(XnUInt64& timestamp) {
+  if (!m_bGenerating) return FALSE;
+  if (m_depth.IsNewDataAvailable(&timestamp)) return TRUE;
+  timestamp = m_depth.GetTimestamp();
+  if (timestamp < m_nTimestamp) StartOver();
+  return timestamp != m_nTimestamp;
+}
+
+XnStatus DepthDrivenNode::UpdateData() {
+  m_nTimestamp = GetTimestamp();
+  if (!m_bGenerating) return XN_STATUS_ERROR;
+  return RunGuarded(m_strName, [&] {
+    xn::DepthMetaData frame;
+    m_depth.GetMetaData(frame);
+    ProcessFrame(frame);
+    return XN_STATUS_OK;
+  });
+}
