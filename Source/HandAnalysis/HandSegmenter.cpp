@@ -20,25 +20,8 @@ constexpr int SpreadMarginMm = 100;        // among the probes, only those this 
 constexpr int MaxSpreadRays = HandRayCount / 4;
 constexpr int NoDepth = 10000;
 
-ImagePoint operator+(ImagePoint a, ImagePoint b) {
-  return {a.x + b.x, a.y + b.y};
-}
-ImagePoint operator-(ImagePoint a, ImagePoint b) {
-  return {a.x - b.x, a.y - b.y};
-}
-ImagePoint operator*(ImagePoint a, float k) {
-  return {a.x * k, a.y * k};
-}
-ImagePoint Normalized(ImagePoint a) {
-  const float length = std::hypot(a.x, a.y);
-  return length <= 1e-8f ? ImagePoint{1, 0} : a * (1 / length);
-}
 int Wrapped(int ray) {
   return (ray + HandRayCount) % HandRayCount;
-}
-
-int DepthAt(const ZoDepthMapContainer& frame, ImagePoint p) {
-  return frame.DepthAt(static_cast<int>(p.x), static_cast<int>(p.y));
 }
 
 // Pixels between two samples of a walk.

@@ -7,15 +7,11 @@
 #include <optional>
 
 #include "HandSize.h"
+#include "ImagePoint.h"
 #include "MotionPredictor.h"
 #include "Rect2D.h"
 #include "ZoDepthMapContainer.h"
 #include "ZorHandPartition.h"
-
-struct ImagePoint {
-  float x = 0;  // column
-  float y = 0;  // row
-};
 
 // Rays in the image, evenly spread over the full circle.
 inline constexpr int HandRayCount = 32;

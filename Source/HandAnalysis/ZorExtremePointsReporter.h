@@ -2,14 +2,18 @@
 
 #include <XnCppWrapper.h>
 
-#include <optional>
+#include <array>
+#include <cstdint>
 #include <span>
 #include <string>
 
 #include "BoundedList.h"
 #include "Box3D.h"
+#include "ExtremePointTracker.h"
 #include "Rect2D.h"
 #include "ZoDepthMapContainer.h"
+#include "ZoEventGenerator.h"
+#include "ZoPointBox.h"
 
 enum class ExtremePointKind { Other, Head };
 
@@ -21,8 +25,19 @@ struct ZorReportedPoint {
   ExtremePointKind kind = ExtremePointKind::Other;
 };
 
+// What the reporter tells its listeners about an object that it has not followed yet.
+struct ZorNewCandidateEvent {
+  Box3D<float> bounds;  // mm
+  Rect2D pixelBox;
+  XnPoint3D position;  // centre of mass, mm
+  uint32_t frameId;
+  int64_t timestamp;  // microseconds
+  int xRes, yRes;
+  ExtremePointKind kind;
+};
+
 // Finds and follows heads and other extreme points for both engines of the module, which share it.
-class ZorExtremePointsReporter {
+class ZorExtremePointsReporter : public ZoEventGenerator<ZorNewCandidateEvent> {
 public:
   static constexpr int MaxPoints = 30;
 
@@ -45,5 +60,18 @@ public:
   void ResetHeadTrackerNear(const ZorReportedPoint& point);
 
 private:
+  struct FollowedObject {
+    ExtremePointTracker tracker{35, 200};
+    ExtremePointKind kind = ExtremePointKind::Other;
+  };
+
+  bool RemoveDuplicates(const ExtremePointTracker& tracker);
+  bool IsFollowed(const Box3D<float>& bounds, ExtremePointKind kind);
+  void SendNewCandidateEvent(const ZoDepthMapContainer& frame, const ZoCandidate& candidate, ExtremePointKind kind);
+  bool AssignTracker(const ZoDepthMapContainer& frame, const XnPoint3D& position, ExtremePointKind kind);
+
+  bool m_bInitialized = false;
+  std::array<FollowedObject, 20> m_objects;
+  ZoPointBox m_candidates;
   BoundedList<ZorReportedPoint, MaxPoints> m_points;
 };
