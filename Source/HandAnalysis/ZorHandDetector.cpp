@@ -25,7 +25,6 @@ ZorHandDetector& ZorHandDetector::Instance() {
 void ZorHandDetector::Init(const std::string& configPath, bool verbose) {
   if (m_bInitialized) return;
   ReadConfig(configPath, verbose);
-  m_labeller.UseTwoPassCore(true);
   m_bInitialized = true;
 }
 
