@@ -40,11 +40,13 @@ TEST(SceneAnalyzerNode, IsNotCreatedForACameraThatLacksSomething) {
   xn::SceneAnalyzer analyzer;
   {
     TestCamera camera({.columns = 320, .rows = 200});
+    const IgnoreLeaks ignoreLeaks;
     EXPECT_NE(analyzer.Create(camera.context), XN_STATUS_OK);
   }
   for (const char* property : {"ConstShift", "S2D"}) {
     TestCamera camera;
     Check(camera.depth.SetStringProperty("RemoveProperty", property), property);
+    const IgnoreLeaks ignoreLeaks;
     EXPECT_NE(analyzer.Create(camera.context), XN_STATUS_OK) << property;
   }
   TestCamera camera;
@@ -144,7 +146,7 @@ TEST(SceneAnalyzerNode, IsSilentWhileItDoesNotGenerate) {
   xn::SceneAnalyzer analyzer;
   ASSERT_EQ(analyzer.Create(camera.context), XN_STATUS_OK);
   int events = 0;
-  XnCallbackHandle handle;
+  XnCallbackHandle handle = nullptr;
   analyzer.RegisterToNewDataAvailable([](xn::ProductionNode&, void* count) { ++*static_cast<int*>(count); }, &events,
                                       handle);
   camera.Show(scene.Render(0));
@@ -154,6 +156,7 @@ TEST(SceneAnalyzerNode, IsSilentWhileItDoesNotGenerate) {
   camera.Feed(scene.Render(1));
   EXPECT_FALSE(analyzer.IsNewDataAvailable());
   EXPECT_EQ(events, 1);
+  analyzer.UnregisterFromNewDataAvailable(handle);
 }
 
 // Handlers that go while the event is raised: the one that is called, and one whose turn would come.
@@ -182,6 +185,8 @@ TEST(SceneAnalyzerNode, HandlersMayUnregisterHandlers) {
   EXPECT_EQ(client.calls, 11);
   camera.Show(scene.Render(1));
   EXPECT_EQ(client.calls, 13);
+  client.analyzer.UnregisterFromNewDataAvailable(client.handles[0]);
+  client.analyzer.UnregisterFromNewDataAvailable(client.handles[2]);
 }
 
 TEST(SceneAnalyzerNode, SharesTheViewPointOfItsCamera) {
@@ -191,7 +196,7 @@ TEST(SceneAnalyzerNode, SharesTheViewPointOfItsCamera) {
   ASSERT_TRUE(analyzer.IsCapabilitySupported(XN_CAPABILITY_ALTERNATIVE_VIEW_POINT));
   xn::AlternativeViewPointCapability viewPoint = analyzer.GetAlternativeViewPointCap();
   int changes = 0;
-  XnCallbackHandle handle;
+  XnCallbackHandle handle = nullptr;
   viewPoint.RegisterToViewPointChange([](xn::ProductionNode&, void* count) { ++*static_cast<int*>(count); }, &changes,
                                       handle);
   EXPECT_TRUE(viewPoint.IsViewPointSupported(camera.depth));
@@ -201,6 +206,7 @@ TEST(SceneAnalyzerNode, SharesTheViewPointOfItsCamera) {
   EXPECT_TRUE(viewPoint.IsViewPointAs(camera.depth));
   EXPECT_EQ(viewPoint.ResetViewPoint(), XN_STATUS_OK);
   EXPECT_EQ(changes, 2);
+  viewPoint.UnregisterFromViewPointChange(handle);
 }
 
 }  // namespace

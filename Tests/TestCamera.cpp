@@ -38,3 +38,15 @@ void TestCamera::Show(const Simulation::Frame& frame) {
   Feed(frame);
   Check(context.WaitAndUpdateAll(), "update");
 }
+
+// There in builds with the sanitizers only.
+extern "C" __attribute__((weak)) void __lsan_disable();
+extern "C" __attribute__((weak)) void __lsan_enable();
+
+IgnoreLeaks::IgnoreLeaks() {
+  if (__lsan_disable) __lsan_disable();
+}
+
+IgnoreLeaks::~IgnoreLeaks() {
+  if (__lsan_enable) __lsan_enable();
+}

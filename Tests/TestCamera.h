@@ -37,3 +37,12 @@ public:
 
 // Throws with the framework's own message unless the status is good.
 void Check(XnStatus status, const char* what);
+
+// The framework loses a few bytes for each node that can't be created: while this lives, nobody counts leaks.
+class IgnoreLeaks {
+public:
+  IgnoreLeaks();
+  ~IgnoreLeaks();
+  IgnoreLeaks(const IgnoreLeaks&) = delete;
+  IgnoreLeaks& operator=(const IgnoreLeaks&) = delete;
+};

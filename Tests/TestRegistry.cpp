@@ -4,13 +4,25 @@
 
 #include <cstdlib>
 #include <fstream>
-#include <regex>
 #include <sstream>
 
 namespace {
 
 constexpr const char* Variable = "OPEN_NI_INSTALL_PATH";
 constexpr const char* ModuleList = "var/lib/ni/modules.xml";
+
+// Calls the function with each value of the attribute, which it may change.
+template <class Function>
+void ForEachValue(std::string& xml, const std::string& attribute, Function change) {
+  const std::string opening = attribute + "=\"";
+  for (std::size_t at = 0; (at = xml.find(opening, at)) != std::string::npos;) {
+    at += opening.size();
+    const std::size_t length = xml.find('"', at) - at;
+    std::string value = xml.substr(at, length);
+    change(value);
+    xml.replace(at, length, value);
+  }
+}
 
 }  // namespace
 
@@ -20,8 +32,8 @@ TestRegistry::TestRegistry()
   std::filesystem::create_directories((m_folder / ModuleList).parent_path());
   std::ostringstream text;
   text << std::ifstream(std::filesystem::path(m_strBuildRegistry) / ModuleList).rdbuf();
-  m_strModules =
-      std::regex_replace(text.str(), std::regex("configDir=\"[^\"]*\""), "configDir=\"" + m_folder.string() + "\"");
+  m_strModules = text.str();
+  ForEachValue(m_strModules, "configDir", [&](std::string& value) { value = m_folder; });
   Write();
   setenv(Variable, m_folder.c_str(), 1);
 }
@@ -41,11 +53,11 @@ void TestRegistry::Configure(const std::string& fileName, const std::string& tex
 
 std::filesystem::path TestRegistry::CopyModule(const std::string& name) {
   const std::string file = "lib" + name + ".so";
-  std::smatch path;
-  std::regex_search(m_strModules, path, std::regex("path=\"([^\"]*/" + file + ")\""));
-  const std::filesystem::path original = path[1].str();
-  std::filesystem::copy_file(original, m_folder / file);
-  m_strModules.replace(m_strModules.find(original.string()), original.string().size(), (m_folder / file).string());
+  ForEachValue(m_strModules, "path", [&](std::string& path) {
+    if (std::filesystem::path(path).filename() != file) return;
+    std::filesystem::copy_file(path, m_folder / file);
+    path = m_folder / file;
+  });
   Write();
   return m_folder;
 }
