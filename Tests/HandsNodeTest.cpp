@@ -1,0 +1,187 @@
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <cmath>
+#include <limits>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "TestCamera.h"
+
+namespace {
+
+using namespace Simulation;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+// An application that follows hands, and what it is told.
+class Hands {
+public:
+  explicit Hands(TestCamera& camera) {
+    Check(node.Create(camera.context), "hands");
+    node.RegisterHandCallbacks(OnCreated, OnUpdated, OnDestroyed, this, m_hHands);
+    node.GetHandTouchingFOVEdgeCap().RegisterToHandTouchingFOVEdge(OnEdge, this, m_hEdge);
+  }
+  ~Hands() {
+    node.UnregisterHandCallbacks(m_hHands);
+    node.GetHandTouchingFOVEdgeCap().UnregisterFromHandTouchingFOVEdge(m_hEdge);
+  }
+  Hands(const Hands&) = delete;
+  Hands& operator=(const Hands&) = delete;
+
+  xn::HandsGenerator node;
+  std::vector<std::string> events;  // since somebody last emptied them
+  XnPoint3D position = {0, 0, 0};
+  XnDirection edge = XN_DIRECTION_ILLEGAL;
+
+private:
+  void Note(const char* event, XnUserID id) { events.push_back(event + std::to_string(id)); }
+
+  static Hands& Self(void* cookie) { return *static_cast<Hands*>(cookie); }
+  static void XN_CALLBACK_TYPE OnCreated(xn::HandsGenerator&, XnUserID id, const XnPoint3D*, XnFloat, void* cookie) {
+    Self(cookie).Note("created ", id);
+  }
+  static void XN_CALLBACK_TYPE OnUpdated(xn::HandsGenerator&, XnUserID id, const XnPoint3D* position, XnFloat,
+                                         void* cookie) {
+    Self(cookie).Note("updated ", id);
+    Self(cookie).position = *position;
+  }
+  static void XN_CALLBACK_TYPE OnDestroyed(xn::HandsGenerator&, XnUserID id, XnFloat, void* cookie) {
+    Self(cookie).Note("destroyed ", id);
+  }
+  static void XN_CALLBACK_TYPE OnEdge(xn::HandTouchingFOVEdgeCapability&, XnUserID, const XnPoint3D*, XnFloat,
+                                      XnDirection direction, void* cookie) {
+    Self(cookie).edge = direction;
+  }
+
+  XnCallbackHandle m_hHands = nullptr;
+  XnCallbackHandle m_hEdge = nullptr;
+};
+
+float Distance(const XnPoint3D& a, const XnPoint3D& b) {
+  return std::hypot(a.X - b.X, a.Y - b.Y, a.Z - b.Z);
+}
+
+XnPoint3D RightPalm(const Frame& frame) {
+  return frame.people[0].joints[XN_SKEL_RIGHT_HAND];
+}
+
+TEST(HandsNode, FollowsARaisedHandUntilItIsGone) {
+  Scene scene;
+  Person person(0, 2700);
+  person.Take(Psi(), 30).Wave(Right);
+  scene.people.push_back(person);
+  TestCamera camera;
+  Hands hands(camera);
+  int frame = 0;
+  for (; frame < 25; ++frame)
+    camera.Show(scene.Render(frame));
+  EXPECT_THAT(hands.events, IsEmpty());
+
+  ASSERT_EQ(hands.node.StartTracking(RightPalm(scene.Render(frame - 1))), XN_STATUS_OK);
+  EXPECT_THAT(hands.events, ElementsAre("created 1")) << "before the call returns";
+  for (; frame < person.Length(); ++frame) {
+    hands.events.clear();
+    const Frame& view = scene.Render(frame);
+    camera.Show(view);
+    ASSERT_THAT(hands.events, ElementsAre("updated 1")) << frame;
+    EXPECT_LT(Distance(hands.position, RightPalm(view)), 110) << frame;
+  }
+
+  scene.people.clear();
+  hands.events.clear();
+  for (int i = 1; i <= 31; ++i) {
+    EXPECT_THAT(hands.events, IsEmpty()) << i;
+    camera.Show(scene.Render(frame++));
+  }
+  EXPECT_THAT(hands.events, ElementsAre("destroyed 1"));
+}
+
+TEST(HandsNode, EndsAllHandsWhenTheRecordingStartsOver) {
+  Scene scene;
+  scene.people.push_back(Person(0, 2700).Take(Psi(), 100));
+  TestCamera camera;
+  Hands hands(camera);
+  for (int frame = 0; frame < 40; ++frame)
+    camera.Show(scene.Render(frame));
+  const std::array<XnPoint3D, 25>& joints = scene.Render(39).people[0].joints;
+  hands.node.StartTracking(joints[XN_SKEL_RIGHT_HAND]);
+  hands.node.StartTracking(joints[XN_SKEL_LEFT_HAND]);
+  EXPECT_THAT(hands.events, ElementsAre("created 1", "created 2"));
+  hands.events.clear();
+  camera.Show(scene.Render(5));
+  EXPECT_THAT(hands.events, ElementsAre("destroyed 1", "destroyed 2"));
+}
+
+TEST(HandsNode, TellsWhereAHandLeavesThePicture) {
+  Scene scene;
+  // The hand on the side of the larger x touches the right edge.
+  scene.people.push_back(Person(960, 2700).Take(Psi(), 100));
+  TestCamera camera;
+  Hands hands(camera);
+  for (int frame = 0; frame < 30; ++frame)
+    camera.Show(scene.Render(frame));
+  hands.node.StartTracking(RightPalm(scene.Render(29)));
+  camera.Show(scene.Render(30));
+  EXPECT_EQ(hands.edge, XN_DIRECTION_RIGHT) << RightPalm(scene.Render(30)).X;
+}
+
+TEST(HandsNode, StopsWithGeneration) {
+  Scene scene;
+  scene.people.push_back(Person(0, 2700).Take(Psi(), 100));
+  TestCamera camera;
+  Hands hands(camera);
+  for (int frame = 0; frame < 30; ++frame)
+    camera.Show(scene.Render(frame));
+  hands.node.StartTracking(RightPalm(scene.Render(29)));
+  hands.events.clear();
+  EXPECT_EQ(hands.node.StopGenerating(), XN_STATUS_OK);
+  EXPECT_THAT(hands.events, ElementsAre("destroyed 1"));
+}
+
+TEST(HandsNode, DescribesItself) {
+  TestCamera camera;
+  Hands hands(camera);
+  const XnProductionNodeDescription& description = hands.node.GetInfo().GetDescription();
+  EXPECT_STREQ(description.strVendor, "Orvane");
+  EXPECT_STREQ(description.strName, "UlvHandTracker");
+  EXPECT_EQ(description.Version.nMinor, 4);
+  EXPECT_TRUE(hands.node.IsCapabilitySupported("Hands::HandTouchingFOVEdge"));
+  EXPECT_FALSE(hands.node.IsCapabilitySupported("Hands::HandTouchingFOVEdges"));
+  XnUInt64 value = 0;
+  EXPECT_EQ(hands.node.GetIntProperty("ZorHandTrackerManager", value), XN_STATUS_OK);
+  EXPECT_NE(value, 0u);
+  EXPECT_EQ(hands.node.GetIntProperty("ConstShift", value), XN_STATUS_ERROR);
+}
+
+// In processes of their own: the framework leaks a little with every node that cannot be created.
+TEST(HandsNode, NeedsACameraThatKnowsItsGeometry) {
+  const auto createWithout = [](const char* property) {
+    TestCamera camera;
+    Check(camera.depth.SetStringProperty("RemoveProperty", property), property);
+    xn::HandsGenerator hands;
+    _exit(hands.Create(camera.context) == XN_STATUS_OK ? 0 : 77);
+  };
+  const std::pair<const char*, const char*> cases[] = {{"MaxShift", "maxShift"},       {"D2S", "depth2Depth"},
+                                                       {"S2D", "shift2Depth"},         {"ZPPS", "PLANE_PIXEL_SIZE"},
+                                                       {"ZPD", "ZERO_PLANE_DISTANCE"}, {"ConstShift", "ConstShift"}};
+  for (const auto& [property, message] : cases)
+    EXPECT_EXIT(createWithout(property), testing::ExitedWithCode(77), message);
+}
+
+TEST(HandsNode, ForgivesImpossiblePositions) {
+  Scene scene;
+  TestCamera camera;
+  Hands hands(camera);
+  const float nan = std::numeric_limits<float>::quiet_NaN();
+  const XnPoint3D positions[] = {{0, 0, 0}, {0, 0, -500}, {nan, nan, nan}, {0, 0, 1e30f}, {1e30f, 0, 1000}};
+  EXPECT_EQ(hands.node.StartTracking({0, 0, 1000}), XN_STATUS_OK) << "before the first frame";
+  for (int frame = 0; frame < 5; ++frame) {
+    camera.Show(scene.Render(frame));
+    EXPECT_EQ(hands.node.StartTracking(positions[frame]), XN_STATUS_OK);
+  }
+  EXPECT_EQ(hands.node.StopTracking(77), XN_STATUS_OK);
+}
+
+}  // namespace
