@@ -2,6 +2,7 @@
 
 #include <XnModuleCppInterface.h>
 
+#include <atomic>
 #include <memory>
 #include <string>
 
@@ -83,7 +84,7 @@ private:
   Array2D<XnLabel> m_labels;
   SceneServerLink m_server;
 
-  bool m_bGenerating = false;
+  std::atomic<bool> m_bGenerating = false;  // asked for by the thread that delivers the depth frames, too
   bool m_bFirstFrame = true;
   XnUInt64 m_nLastTimestamp = 0;  // of the frame that was updated last
   XnUInt32 m_nLastFrameId = 0;
