@@ -1,0 +1,256 @@
+// What an application gets from the gesture generator: people who make gestures, and some who only move.
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "TestCamera.h"
+#include "TestRegistry.h"
+
+namespace {
+
+using namespace Simulation;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr int Second = 30;  // frames
+
+// Somebody who walks in and stands before the camera, which is as high as a raised hand.
+Scene SceneWithVisitor() {
+  Scene scene;
+  scene.camera.height = 1300;
+  scene.people = {Person(-1800, 1900)};
+  scene.people[0].Wait(Second).WalkTo(0, 1900).Wait(Second);
+  return scene;
+}
+
+XnPoint3D RightPalm(const Frame& frame) {
+  return frame.people[0].joints[XN_SKEL_RIGHT_HAND];
+}
+
+// An application that wants to know of some gestures.
+class Gestures {
+public:
+  explicit Gestures(TestCamera& camera) {
+    Check(node.Create(camera.context), "gestures");
+    node.RegisterGestureCallbacks(OnRecognized, OnProgress, this, m_hGestures);
+    node.RegisterToGestureIntermediateStageCompleted(OnStage, this, m_hStages);
+  }
+  ~Gestures() {
+    node.UnregisterGestureCallbacks(m_hGestures);
+    node.UnregisterFromGestureIntermediateStageCompleted(m_hStages);
+  }
+  Gestures(const Gestures&) = delete;
+  Gestures& operator=(const Gestures&) = delete;
+
+  xn::GestureGenerator node;
+  std::map<std::string, int> recognized, progress, stages;  // how often
+  XnPoint3D position = {0, 0, 0};                           // of the last recognised gesture
+  std::function<void()> onRecognized = [] {};
+
+private:
+  static Gestures& Self(void* cookie) { return *static_cast<Gestures*>(cookie); }
+  static void XN_CALLBACK_TYPE OnRecognized(xn::GestureGenerator&, const XnChar* gesture, const XnPoint3D* position,
+                                            const XnPoint3D*, void* cookie) {
+    ++Self(cookie).recognized[gesture];
+    Self(cookie).position = *position;
+    Self(cookie).onRecognized();
+  }
+  static void XN_CALLBACK_TYPE OnProgress(xn::GestureGenerator&, const XnChar* gesture, const XnPoint3D*, XnFloat share,
+                                          void* cookie) {
+    EXPECT_EQ(share, 0.5f);
+    ++Self(cookie).progress[gesture];
+  }
+  static void XN_CALLBACK_TYPE OnStage(xn::GestureGenerator&, const XnChar* gesture, const XnPoint3D*, void* cookie) {
+    ++Self(cookie).stages[gesture];
+  }
+
+  XnCallbackHandle m_hGestures = nullptr;
+  XnCallbackHandle m_hStages = nullptr;
+};
+
+void Play(TestCamera& camera, Scene& scene) {
+  for (int i = 0; i < scene.people[0].Length(); ++i)
+    camera.Show(scene.Render(i));
+}
+
+enum class List { Available, Active };
+
+std::vector<std::string> NamesOf(const xn::GestureGenerator& node, List list, XnUInt16 capacity = 10) {
+  std::array<std::array<XnChar, 20>, 10> buffers;
+  std::array<XnChar*, 10> names;
+  std::ranges::transform(buffers, names.begin(), [](auto& buffer) { return buffer.data(); });
+  Check(list == List::Active ? node.GetAllActiveGestures(names.data(), 20, capacity)
+                             : node.EnumerateAllGestures(names.data(), 20, capacity),
+        "names");
+  return {names.begin(), names.begin() + capacity};
+}
+
+TEST(GestureNode, ListsItsGestures) {
+  TestCamera camera;
+  Gestures gestures(camera);
+  EXPECT_THAT(NamesOf(gestures.node, List::Available), ElementsAre("Wave", "Click", "RaiseHand", "MovingHand"));
+  EXPECT_THAT(NamesOf(gestures.node, List::Available, 1), ElementsAre("Wave"));
+  EXPECT_THAT(NamesOf(gestures.node, List::Active), IsEmpty());
+  EXPECT_TRUE(gestures.node.IsGestureAvailable("Click"));
+  EXPECT_FALSE(gestures.node.IsGestureAvailable("click"));
+
+  EXPECT_NE(gestures.node.AddGesture("click", nullptr), XN_STATUS_OK);
+  for (const char* gesture : {"RaiseHand", "Click", "RaiseHand"})
+    EXPECT_EQ(gestures.node.AddGesture(gesture, nullptr), XN_STATUS_OK);
+  EXPECT_THAT(NamesOf(gestures.node, List::Active), ElementsAre("RaiseHand", "Click"));
+  EXPECT_THAT(NamesOf(gestures.node, List::Active, 1), ElementsAre("RaiseHand"));
+  EXPECT_EQ(gestures.node.RemoveGesture("RaiseHand"), XN_STATUS_OK);
+  EXPECT_EQ(gestures.node.RemoveGesture("Wave"), XN_STATUS_OK) << "it was not there";
+  EXPECT_THAT(NamesOf(gestures.node, List::Active), ElementsAre("Click"));
+
+  std::array<XnChar, 4> tooShort;
+  XnChar* name = tooShort.data();
+  XnUInt16 count = 1;
+  EXPECT_NE(gestures.node.GetAllActiveGestures(&name, tooShort.size(), count), XN_STATUS_OK);
+}
+
+TEST(GestureNode, IsNotCreatedForACameraThatLacksSomething) {
+  for (const char* property : {"MaxShift", "D2S", "S2D", "ZPPS", "ZPD", "ConstShift"}) {
+    TestCamera camera;
+    Check(camera.depth.SetStringProperty("RemoveProperty", property), property);
+    xn::GestureGenerator node;
+    EXPECT_NE(node.Create(camera.context), XN_STATUS_OK) << property;
+  }
+}
+
+// Both ways of recognising gestures are there for an application to choose from.
+class GestureMethodTest : public testing::TestWithParam<bool> {
+protected:
+  GestureMethodTest() {
+    registry.Configure("Velk.ini", "[FocusRecognizer]\nUseRobust=" + std::to_string(GetParam()) + "\n");
+  }
+
+  TestRegistry registry;
+};
+
+TEST_P(GestureMethodTest, RecognisesClicksAndWaves) {
+  Scene scene = SceneWithVisitor();
+  Person& person = scene.people[0];
+  const int start = person.Length();
+  for (int i = 0; i < 3; ++i)
+    person.Push(Right).Wait(Second / 2);
+  const int pushed = person.Length();
+  person.Take(Pose(), Second).Wave(Right).Wait(Second);
+
+  TestCamera camera(scene.camera);
+  Gestures gestures(camera);
+  for (const char* gesture : {"Click", "Wave", "RaiseHand", "MovingHand"})
+    Check(gestures.node.AddGesture(gesture, nullptr), gesture);
+  for (int i = 0; i < start; ++i)
+    camera.Show(scene.Render(i));
+  EXPECT_THAT(gestures.recognized, IsEmpty());
+
+  for (int i = start; i < pushed; ++i) {
+    const int clicks = gestures.recognized["Click"];
+    gestures.position = {0, 0, 0};
+    const Frame& frame = scene.Render(i);
+    camera.Show(frame);
+    if (gestures.recognized["Click"] == clicks) continue;
+    const XnPoint3D palm = RightPalm(frame);
+    EXPECT_LT(std::hypot(gestures.position.X - palm.X, gestures.position.Y - palm.Y), 75);
+  }
+  EXPECT_EQ(gestures.recognized["Click"], 3);
+  EXPECT_EQ(gestures.recognized["Wave"], 0);
+  EXPECT_GT(gestures.recognized["RaiseHand"], Second) << "in every frame";
+  EXPECT_GT(gestures.stages["MovingHand"], 0);
+  EXPECT_EQ(gestures.recognized["MovingHand"], 0);
+
+  for (int i = pushed; i < person.Length(); ++i)
+    camera.Show(scene.Render(i));
+  EXPECT_EQ(gestures.recognized["Click"], 3);
+  EXPECT_GE(gestures.recognized["Wave"], 1);
+  EXPECT_GT(gestures.stages["Wave"], 0);
+  EXPECT_EQ(gestures.progress["Wave"] > 0, GetParam()) << "only the robust way tells of turns";
+}
+
+TEST_P(GestureMethodTest, IgnoresSmallMovements) {
+  Scene scene = SceneWithVisitor();
+  scene.people[0].Push(Left, 130).Wait(Second).Push(Left, 130).Take(Pose(), Second).Wave(Left, 6, 50).Wait(Second);
+  TestCamera camera(scene.camera);
+  Gestures gestures(camera);
+  for (const char* gesture : {"Click", "Wave"})
+    Check(gestures.node.AddGesture(gesture, nullptr), gesture);
+  Play(camera, scene);
+  EXPECT_THAT(gestures.recognized, IsEmpty());
+}
+
+INSTANTIATE_TEST_SUITE_P(Direct, GestureMethodTest, testing::Values(false));
+INSTANTIATE_TEST_SUITE_P(Robust, GestureMethodTest, testing::Values(true));
+
+// The hand that pushes is at (270, 200), from 1200 to 1550 mm away.
+TEST(GestureNode, OnlyReportsGesturesInTheirArea) {
+  struct Case {
+    const char* where;
+    XnBoundingBox3D area;
+    bool isReported;
+  };
+  const Case cases[] = {
+      {"around the hand", {{0, 0, 1000}, {500, 500, 2000}}, true},
+      {"all that is near", {{-1000, -1000, 0}, {1000, 1000, 1800}}, true},
+      {"without end", {{-INFINITY, -INFINITY, -INFINITY}, {INFINITY, INFINITY, INFINITY}}, true},
+      {"on the other side", {{-500, 0, 1000}, {0, 500, 2000}}, false},
+      {"behind the hand", {{-500, 0, 2000}, {500, 500, 100000}}, false},
+  };
+  Scene scene = SceneWithVisitor();
+  scene.people[0].Push(Right).Wait(Second / 2);
+  for (const Case& c : cases) {
+    TestCamera camera(scene.camera);
+    Gestures gestures(camera);
+    XnBoundingBox3D area = c.area;
+    Check(gestures.node.AddGesture("Click", &area), "Click");
+    Play(camera, scene);
+    EXPECT_EQ(gestures.recognized["Click"], c.isReported) << c.where;
+  }
+}
+
+TEST(GestureNode, MayBeStoppedAndChangedByItsCallbacks) {
+  Scene scene = SceneWithVisitor();
+  scene.people[0].Push(Right).Wait(Second / 2).Push(Right).Wait(Second / 2);
+  TestCamera camera(scene.camera);
+  Gestures gestures(camera);
+  Check(gestures.node.AddGesture("RaiseHand", nullptr), "RaiseHand");
+  gestures.onRecognized = [&] {
+    gestures.node.StopGenerating();
+    gestures.node.RemoveGesture("RaiseHand");
+    gestures.node.AddGesture("Click", nullptr);
+  };
+  int frame = 0;
+  while (gestures.recognized.empty() && frame < scene.people[0].Length())
+    camera.Show(scene.Render(frame++));
+  EXPECT_EQ(gestures.recognized["RaiseHand"], 1);
+  EXPECT_FALSE(gestures.node.IsGenerating());
+
+  gestures.onRecognized = [] {};
+  while (frame < scene.people[0].Length())
+    camera.Show(scene.Render(frame++));
+  EXPECT_EQ(gestures.recognized["RaiseHand"], 1);
+  EXPECT_EQ(gestures.recognized["Click"], 2);
+}
+
+TEST(GestureNode, StartsOverWithItsRecording) {
+  Scene scene = SceneWithVisitor();
+  scene.people[0].Push(Right).Wait(Second / 2);
+  TestCamera camera(scene.camera);
+  Gestures gestures(camera);
+  Check(gestures.node.AddGesture("Click", nullptr), "Click");
+  for (int round = 1; round <= 2; ++round) {
+    Play(camera, scene);
+    EXPECT_EQ(gestures.recognized["Click"], round);
+  }
+}
+
+}  // namespace
