@@ -26,15 +26,10 @@ LabellingInputs InputsOf(const SegmentationFrame& frame) {
 }
 
 // From the sums over the component's pixels to means and whole square millimetres.
-void FinishMeasures(const SegmentationFrame& frame, Component& c, int64_t sumX, int64_t sumY, int64_t sumZ) {
-  c.xCenter = static_cast<int>(sumX / c.pixelCount);
-  c.yCenter = static_cast<int>(sumY / c.pixelCount);
-  c.zCenter = static_cast<int>(sumZ / c.pixelCount);
-  c.planX = c.roomX = frame.room.WorldX(c.xCenter, c.zCenter);
+void FinishMeasures(const RoomProjection& room, Component& c) {
+  SetCenter(room, c, c.xCenter, c.yCenter, c.zCenter);
+  c.planX = c.roomX;
   c.planZ = c.zCenter;
-  const int worldY = frame.room.WorldY(c.yCenter, c.zCenter);
-  c.roomY = frame.room.RoomY(worldY, c.zCenter);
-  c.roomZ = frame.room.RoomZ(worldY, c.zCenter);
   ToWholeMillimetres(c.roomBounds);
   for (int64_t* area : {&c.area, &c.fgArea, &c.trackedArea})
     *area >>= WorldPointConverter::AreaBits;
@@ -50,7 +45,6 @@ void AssignComponentsByOverlap(ComponentTable& components, SceneUsers& users) {
   PerUser<int> bestComponent{};
   for (int label = 1; label <= components.Count(); ++label) {
     const Component& c = components[label];
-    if (!c.isPositive || c.noDepth) continue;
     const int id =
         static_cast<int>(std::max_element(c.userMetric1.begin() + 1, c.userMetric1.end()) - c.userMetric1.begin());
     const int64_t overlap = c.userMetric1[id];
@@ -93,7 +87,13 @@ void ComponentLabelling::MeasureComponents(const SegmentationFrame& frame, Compo
   AccumulateComponents(frame, components);
   for (int label = 1; label <= components.Count(); ++label) {
     Component& c = components[label];
-    if (c.isPositive && !c.noDepth) FinishMeasures(frame, c, c.xCenter, c.yCenter, c.zCenter);
+    if (!c.isPositive) continue;
+    if (c.noDepth) {  // pixels so near that they have no shift hang together with a hole
+      c = Component();
+      c.isPositive = c.noDepth = true;
+    } else {
+      FinishMeasures(frame.room, c);
+    }
   }
   AssignComponentsByOverlap(components, users);
 }

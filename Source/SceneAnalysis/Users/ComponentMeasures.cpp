@@ -18,16 +18,6 @@ void ForEachPixel(const SegmentationFrame& frame, const Component& component, in
   }
 }
 
-void SetCenter(const RoomProjection& room, Component& component, int64_t sumX, int64_t sumY, int64_t sumZ) {
-  component.xCenter = static_cast<int>(sumX / component.pixelCount);
-  component.yCenter = static_cast<int>(sumY / component.pixelCount);
-  component.zCenter = static_cast<int>(sumZ / component.pixelCount);
-  const int worldY = room.WorldY(component.yCenter, component.zCenter);
-  component.roomX = room.WorldX(component.xCenter, component.zCenter);
-  component.roomY = room.RoomY(worldY, component.zCenter);
-  component.roomZ = room.RoomZ(worldY, component.zCenter);
-}
-
 bool IsUnmeasured(const Component& component) {
   return !component.isPositive && !component.noDepth;
 }
@@ -144,6 +134,16 @@ void MeasureAllComponents(const SegmentationFrame& frame, ComponentTable& compon
     c.area >>= WorldPointConverter::AreaBits;
     ToWholeMillimetres(c.roomBounds);
   }
+}
+
+void SetCenter(const RoomProjection& room, Component& component, int64_t sumX, int64_t sumY, int64_t sumZ) {
+  component.xCenter = static_cast<int>(sumX / component.pixelCount);
+  component.yCenter = static_cast<int>(sumY / component.pixelCount);
+  component.zCenter = static_cast<int>(sumZ / component.pixelCount);
+  const int worldY = room.WorldY(component.yCenter, component.zCenter);
+  component.roomX = room.WorldX(component.xCenter, component.zCenter);
+  component.roomY = room.RoomY(worldY, component.zCenter);
+  component.roomZ = room.RoomZ(worldY, component.zCenter);
 }
 
 Box3D<int> RunRoomBox(const RoomProjection& room, int firstColumn, int lastColumn, int row, int near, int far) {

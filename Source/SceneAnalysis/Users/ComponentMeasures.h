@@ -18,6 +18,9 @@ void MeasureComponent(const SegmentationFrame& frame, ComponentTable& components
 // Measures every component that the labelling steps left out, in one pass.
 void MeasureAllComponents(const SegmentationFrame& frame, ComponentTable& components);
 
+// The centre of a component with these sums over its pixels, in the picture and in the room.
+void SetCenter(const RoomProjection& room, Component& component, int64_t sumX, int64_t sumY, int64_t sumZ);
+
 // The room box around a run of pixels with depths from near to far. Its y and z still have RoomProjection::TiltBits
 // fraction bits, which ToWholeMillimetres takes off when the box is complete.
 Box3D<int> RunRoomBox(const RoomProjection& room, int firstColumn, int lastColumn, int row, int near, int far);

@@ -49,7 +49,7 @@ private:
 bool IsWideAtTop(const SegmentationFrame& frame, const Component& c, int label) {
   const WorldPointConverter& converter = frame.room.Converter();
   const int lastRow =
-      std::min(c.bounds.maxY, c.bounds.minY + static_cast<int>(converter.PixelsPerMm(c.zCenter) * 50.0f));
+      std::min(c.bounds.maxY, c.bounds.minY + static_cast<int>(converter.PixelsPerMm(c.zCenter) * 50.0));
   int longest = 0;
   for (int y = c.bounds.minY; y <= lastRow; ++y) {
     const uint16_t* labels = frame.labels.Row(y);
@@ -102,8 +102,7 @@ public:
     const auto areClose = [&](int a, int b) {
       const Box3D<int>& p = m_components[a].bounds;
       const Box3D<int>& c = m_components[b].bounds;
-      return reach != 0 && p.minX < c.maxX + reach && c.minX - reach < p.maxX && p.minY < c.maxY + reach &&
-             c.minY - reach < p.maxY;
+      return p.minX < c.maxX + reach && c.minX - reach < p.maxX && p.minY < c.maxY + reach && c.minY - reach < p.maxY;
     };
     ForEachBorderPixel([&](int pixel, int label) {
       for (int neighbour : {pixel - 1, pixel + 1, pixel - m_frame.width, pixel + m_frame.width})

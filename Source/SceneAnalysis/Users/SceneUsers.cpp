@@ -21,7 +21,8 @@ bool SceneUsers::AttachComponent(SceneUser& user, int label, ComponentTable& com
 
 void SceneUsers::MoveComponents(SceneUser& target, SceneUser& source, ComponentTable& components) {
   for (int label : source.ccs)
-    if (!AttachComponent(target, label, components)) components[label].userId = 0;
+    if (components[label].userId == source.id && !AttachComponent(target, label, components))
+      components[label].userId = 0;
   source.ccs.Clear();
 }
 
@@ -30,6 +31,6 @@ void SceneUsers::Kill(SceneUser& user, ComponentTable& components) {
   user.alive = false;
   m_freeUserIds.push_back(user.id);
   for (int label : user.ccs)
-    components[label].userId = 0;
+    if (components[label].userId == user.id) components[label].userId = 0;
   user.ccs.Clear();
 }

@@ -93,8 +93,8 @@ void UpdateTouchingPairs(const SegmentationFrame& frame, ComponentTable& compone
     if (!user.alive || area == 0) continue;
     for (SceneUser& other : users) {
       if (other.id == user.id || !other.alive || contacts[user.id][other.id] <= TouchingArea) continue;
-      // Nothing is left of either once the user was taken over in this turn.
-      const bool visible = measures[user.id].area + measures[other.id].area > 0;
+      const bool isTakenOver = measures[user.id].area == 0;  // earlier in this turn
+      const bool visible = !isTakenOver || measures[other.id].area > 0;
 
       const auto pair = std::find_if(pairs.begin(), pairs.end(),
                                      [&](const TouchingPair& p) { return IsPairOf(p, user.id, other.id); });
@@ -102,7 +102,7 @@ void UpdateTouchingPairs(const SegmentationFrame& frame, ComponentTable& compone
         if (user.area != 0 && other.area != 0 && visible) pairs.push_back(Meet(user, other, measures, frame.room));
       } else if (area >= RemnantArea(*pair)) {
         if (visible) Follow(*pair, user, other, measures, frame.room);
-      } else if (user.age < other.age) {
+      } else if (user.age < other.age && !isTakenOver) {
         users.MoveComponents(other, user, components);
         measures[other.id] = measures[user.id];
         measures[user.id] = {};
