@@ -2,11 +2,9 @@
 
 namespace {
 
-constexpr int ShadowlessShift = 1052;  // an edge this far away casts no shadow
-
 // Follows a row to where the shadows fall, with "next" as the step from pixel to pixel.
 void MarkRow(const uint16_t* shift, uint16_t* mask, int first, int next, int width) {
-  const int step = 5120 / width;  // shifts that make a shadow one pixel shorter
+  const int step = ShiftsPerShadowPixel(width);
   const int longest = 2 * step + ShadowlessShift;
   bool isOnObject = false;
   int edge = 0;

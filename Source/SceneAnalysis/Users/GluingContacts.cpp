@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int OccluderGap = 100;                                // mm that something in front is nearer, at least
 constexpr int MinPixels = 4;                                    // of a component that may continue behind an occluder
 constexpr int64_t NearPlan = 800 * 800, FarPlan = 1500 * 1500;  // mm, squared
 constexpr int NearContact = 800, FarContact = 1500;             // mm

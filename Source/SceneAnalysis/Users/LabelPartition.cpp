@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int NearInDepth = 1500;           // mm between parts of one body, exclusive
-constexpr int OccluderGap = 100;            // mm that something in front of a user is nearer, at least
 constexpr int64_t LooseArea = 5000;         // mm2; a larger component stays with a user whose foreground is uncertain
 constexpr int64_t SolidForeground = 50000;  // mm2 of a user who can spare what is no foreground
 constexpr int MinNeckGap = 150;             // mm; for a narrower gap the cut-off part must be wide at its top

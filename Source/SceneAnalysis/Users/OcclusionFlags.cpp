@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-namespace {
+#include "Users/UserExtent.h"
 
-constexpr int ShadowlessShift = 1052;  // an edge this far away casts no shadow
+namespace {
 
 void UpdateSideFlags(const SegmentationFrame& frame, SceneUser& user) {
   if (!user.partiallyOccluded) {
@@ -18,32 +18,26 @@ void UpdateSideFlags(const SegmentationFrame& frame, SceneUser& user) {
   }
 }
 
-// Does something that hides the columns left to right, at depth z, hide the user?
-bool Hides(const SceneUser& occluder, const SceneUser& user, int left, int right) {
+bool Hides(const SceneUser& occluder, const HiddenColumns& columns, const SceneUser& user) {
   const int z = occluder.Center().z;
-  const auto meets = [&](const Box3D<int>& box) { return left <= box.maxX && right >= box.minX; };
   if (!user.alive) return false;
-  if (user.occluded) return user.occludedBy[occluder.id] || (meets(user.stableBox) && z < user.stableBox.minZ);
-  return user.partiallyOccluded && z < user.Center().z && meets(user.box);
+  if (user.occluded) return user.occludedBy[occluder.id] || (columns.Meet(user.stableBox) && z < user.stableBox.minZ);
+  return user.partiallyOccluded && z < user.Center().z && columns.Meet(user.box);
 }
 
 void UpdateOccluderRelation(const SegmentationFrame& frame, SceneUsers& users, SceneUser& user) {
-  const int shadowDivisor = 5120 / frame.width;
-  const int shadow = (ShadowlessShift - frame.tables->DepthToShift(user.box.minZ)) / shadowDivisor;
-  const int left = user.box.minX - (frame.isMirrored ? 0 : shadow);
-  const int right = user.box.maxX + (frame.isMirrored ? shadow : 0);
-
+  const HiddenColumns columns(frame, user.box);
   user.occluding = false;
   for (SceneUser& other : users) {
     if (other.id == user.id) continue;
-    const bool hides = Hides(user, other, left, right);
+    const bool hides = Hides(user, columns, other);
     user.occludes[other.id] = hides;
     other.occludedBy[user.id] = hides;
     user.occluding |= hides;
   }
   if (user.occluding) {
-    user.shadowLeft = left;
-    user.shadowRight = right;
+    user.shadowLeft = columns.left;
+    user.shadowRight = columns.right;
   }
 }
 

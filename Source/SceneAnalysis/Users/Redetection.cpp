@@ -10,7 +10,6 @@
 namespace {
 
 constexpr int NearUser = 700;                       // columns, and mm of depth, within which a user may show up again
-constexpr int OccluderGap = 100;                    // mm that something in front of a user is nearer, at least
 constexpr int64_t MaxPlanDistance = 1'000'000'000;  // mm, squared
 
 // What a component that showed up is compared with.

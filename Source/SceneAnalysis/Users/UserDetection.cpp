@@ -159,9 +159,7 @@ private:
 // shadow the person appears?
 bool IsNearHiddenUser(const SegmentationFrame& frame, const ComponentTable& components, const SceneUsers& users,
                       const Box3D<int>& person) {
-  constexpr int OccluderGap = 100;       // mm
-  constexpr int ShadowlessShift = 1052;  // an edge this far away casts no shadow
-  constexpr int Near = 700;              // columns and mm
+  constexpr int Near = 700;  // columns and mm
   for (const SceneUser& user : users) {
     if (!user.alive || user.ccs.Empty()) continue;
     const Box3D<int> box = BoundsOf(user, components);
@@ -169,10 +167,7 @@ bool IsNearHiddenUser(const SegmentationFrame& frame, const ComponentTable& comp
         2 * (std::min(person.maxX, box.maxX) - std::max(person.minX, box.minX)) > person.maxX - person.minX)
       return true;
     if (!user.occluding || box.maxZ + OccluderGap > person.minZ) continue;
-    const int shadow = (ShadowlessShift - frame.tables->DepthToShift(box.minZ)) / (5120 / frame.width);
-    const int left = box.minX - (frame.isMirrored ? 0 : shadow);
-    const int right = box.maxX + (frame.isMirrored ? shadow : 0);
-    if (person.minX > right || person.maxX < left) continue;
+    if (!HiddenColumns(frame, box).Meet(person)) continue;
     for (const SceneUser& hidden : users) {
       if (!user.occludes[hidden.id]) continue;
       if (hidden.ccs.Empty()) return true;

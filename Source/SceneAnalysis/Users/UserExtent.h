@@ -2,8 +2,12 @@
 
 #include <algorithm>
 
+#include "ShadowMask.h"
 #include "Users/ComponentTable.h"
 #include "Users/SceneUsers.h"
+#include "Users/SegmentationFrame.h"
+
+inline constexpr int OccluderGap = 100;  // mm that something in front of a user is nearer, at least
 
 // Around the user's components of this frame; empty when there are none.
 inline Box3D<int> BoundsOf(const SceneUser& user, const ComponentTable& components) {
@@ -12,6 +16,17 @@ inline Box3D<int> BoundsOf(const SceneUser& user, const ComponentTable& componen
     box.Add(components[label].bounds);
   return box;
 }
+
+// The columns that a box hides: its own, and those in the projector's shadow beside it.
+struct HiddenColumns {
+  HiddenColumns(const SegmentationFrame& frame, const Box3D<int>& box) : left(box.minX), right(box.maxX) {
+    const int shadow = (ShadowlessShift - frame.tables->DepthToShift(box.minZ)) / ShiftsPerShadowPixel(frame.width);
+    (frame.isMirrored ? right : left) += frame.isMirrored ? shadow : -shadow;
+  }
+  bool Meet(const Box3D<int>& box) const { return left <= box.maxX && right >= box.minX; }
+
+  int left, right;
+};
 
 // Do the boxes meet in the picture?
 inline bool OverlapInImage(const Box3D<int>& a, const Box3D<int>& b) {

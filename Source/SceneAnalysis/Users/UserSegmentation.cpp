@@ -18,9 +18,9 @@ namespace {
 constexpr int SettledFrames = 30;  // after a reset, before there are new users
 
 constexpr const char* ProfileHeader =
-    "UpdateFrame(Seg),  DepthForCC,  Detector.Run(Seg),  DerivateLabels,  ComputeImageDiff\t\t\t\t\t\t   ,  ComputeCC, "
-    " "
-    "FindTouching,  FirstTreatment,  HandleReset,  ExcludeBgCC,  LabelPartition1,  LabelPartition2\t\t\t\t\t\t   ,  "
+    "UpdateFrame(Seg),  DepthForCC,  Detector.Run(Seg),  DerivateLabels,  ComputeImageDiff\t\t\t\t\t\t   ,  "
+    "ComputeCC,  FindTouching,  FirstTreatment,  HandleReset,  ExcludeBgCC,  LabelPartition1,  "
+    "LabelPartition2\t\t\t\t\t\t   ,  "
     "MergeResetCC,  LabelGluing(1),  RedetectByBG,  RedetectSamePlace,  LabelGluing(2)\t\t\t\t\t\t   ,  "
     "DetectionBysuspects,  DetectionByBg,  LabelGluing(3),  FillHoles,  UpdateUsers,  RemapLabels,  "
     "UpdateUsersFG\t\t\t\t\t\t   ,  remapTouching,  Feedback(Seg),  Total";

@@ -2,13 +2,13 @@
 
 #include "Users/OcclusionFlags.h"
 #include "Users/TouchingPairs.h"
+#include "Users/UserExtent.h"
 
 namespace {
 
 constexpr int64_t MaxUserArea = 1'500'000;          // mm2
 constexpr int64_t MaxTouchingUserArea = 2'000'000;  // of one who may have some of another's pixels
 constexpr int MaxOcclusionTime = 300;               // frames
-constexpr int OccluderGap = 100;                    // mm that something in front of a user is nearer, at least
 
 PerUser<UserMeasures> MeasureUsers(const ComponentTable& components, const SceneUsers& users) {
   PerUser<UserMeasures> measures;

@@ -129,4 +129,29 @@ TEST_F(UserUpdateTest, TheOlderUserTakesOverARemnant) {
   EXPECT_EQ(younger.area, 0);
 }
 
+// Two older users each touch what is left of a younger one.
+TEST_F(UserUpdateTest, ARemnantIsTakenOverOnce) {
+  const Rect2D left = {20, 20, 49, 109}, right = {110, 20, 139, 109}, between = {60, 20, 99, 109};
+  SceneUser& first = scene.NewUser(left, Depth);
+  SceneUser& second = scene.NewUser(right, Depth);
+  Update();
+  scene.NextFrame();
+  Show(first, left);
+  Show(second, right);
+  SceneUser& younger = scene.NewUser(between, Depth);
+  Update();
+  contacts[younger.id][first.id] = contacts[younger.id][second.id] = TouchingArea + 1;
+  for (const Rect2D& area : {between, Rect2D{70, 20, 79, 109}}) {
+    scene.NextFrame();
+    Show(first, left);
+    Show(second, right);
+    Show(younger, area);
+    Update();
+  }
+  EXPECT_EQ(younger.area, 0);
+  EXPECT_EQ(scene.components.UserOf(3), first.id);
+  EXPECT_EQ(second.box.minX, right.minX);
+  EXPECT_FALSE(second.occluded);
+}
+
 }  // namespace
