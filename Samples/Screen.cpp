@@ -1,5 +1,6 @@
 #include "Screen.h"
 
+#include <fcntl.h>
 #include <sys/ioctl.h>
 #include <unistd.h>
 
@@ -14,18 +15,28 @@ void Paint(std::string& out, int layer, Colour c) {
   out += code;
 }
 
-void Write(const std::string& text) {
-  std::fwrite(text.data(), 1, text.size(), stdout);
-  std::fflush(stdout);
-}
-
 }  // namespace
 
-Screen::Screen() {
+// Modules print to the standard output now and then. It goes nowhere while the picture has the terminal.
+Screen::Screen() : m_terminal(dup(STDOUT_FILENO)) {
+  const int nowhere = open("/dev/null", O_WRONLY);
+  dup2(nowhere, STDOUT_FILENO);
+  close(nowhere);
   Write("\x1b[?1049h\x1b[?25l");
 }
+
 Screen::~Screen() {
   Write("\x1b[0m\x1b[?25h\x1b[?1049l");
+  dup2(m_terminal, STDOUT_FILENO);
+  close(m_terminal);
+}
+
+void Screen::Write(const std::string& text) const {
+  for (std::size_t done = 0; done < text.size();) {
+    const ssize_t count = write(m_terminal, text.data() + done, text.size() - done);
+    if (count <= 0) return;
+    done += static_cast<std::size_t>(count);
+  }
 }
 
 bool Screen::IsTerminal() {
@@ -34,7 +45,7 @@ bool Screen::IsTerminal() {
 
 bool Screen::Fit(int pictureWidth, int pictureHeight) {
   winsize size{};
-  if (ioctl(STDOUT_FILENO, TIOCGWINSZ, &size) != 0 || size.ws_col < 2 || size.ws_row < 2) size = {25, 80, 0, 0};
+  if (ioctl(m_terminal, TIOCGWINSZ, &size) != 0 || size.ws_col < 2 || size.ws_row < 2) size = {25, 80, 0, 0};
   const int width = std::min<int>(size.ws_col, (size.ws_row - 1) * 2 * pictureWidth / pictureHeight);
   const int height = width * pictureHeight / pictureWidth / 2 * 2;
   if (width != m_width || height != m_height || size.ws_col != m_columns) Write("\x1b[0m\x1b[2J");

@@ -13,6 +13,8 @@ class Screen {
 public:
   Screen();   // clears the terminal and hides the cursor
   ~Screen();  // and gives it back
+  Screen(const Screen&) = delete;
+  Screen& operator=(const Screen&) = delete;
 
   static bool IsTerminal();
 
@@ -25,6 +27,9 @@ public:
   void Show(const std::string& line);
 
 private:
+  void Write(const std::string& text) const;
+
+  int m_terminal;
   int m_width = 0;
   int m_height = 0;
   int m_columns = 0;
