@@ -14,7 +14,7 @@ void HandCandidates(benchmark::State& state) {
   scene.camera.columns = Width;
   scene.camera.rows = Height;
   scene.sensor.noise = 0.5f;
-  Simulation::Person person(0, 2000);
+  Simulation::Person person(0, 2700);
   person.Take(Simulation::Psi(), 60);
   scene.people.push_back(person);
   std::vector<std::vector<uint16_t>> frames;

@@ -86,6 +86,7 @@ std::optional<RayMarching::Outline> ExtremePointTracker::Step(const ZoDepthMapCo
   LogLine rayLog("RayMarching", XN_LOG_VERBOSE);
   std::array<std::optional<ImagePoint>, HandRayCount> ends;
   for (int i = 0; i < HandRayCount; ++i) {
+    rayLog << "Bdy " << i << ' ';
     ends[i] = RayMarching::MarchRay(frame, {center, depth, HandRayDirections()[i]}, minLength, maxLength, rayLog);
   }
   const std::optional<RayMarching::Outline> outline = RayMarching::CalcCenter(ends);

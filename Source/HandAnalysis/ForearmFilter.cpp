@@ -182,8 +182,9 @@ void ForearmSearch::SampleAlongAxis(Forearm& forearm) {
   bool onForearm = false;
   const auto sample = [&](int x, int y) {
     const int depth = m_frame.depth(x, y);
-    onForearm = onForearm || (depth != 0 && m_markMap(x, y) == ForearmPixel);
-    if (depth == 0 || !onForearm) return;
+    if (depth == 0) return;
+    onForearm = onForearm || m_markMap(x, y) == ForearmPixel;
+    if (!onForearm) return;
     ++forearm.samples;
     if (m_jumpMap(x, y) == 0) ++forearm.samplesWithoutJump;
     forearm.depthJump +=

@@ -18,7 +18,7 @@ struct NarrowObjects {
 // The depth steps of a frame, and the narrow objects between them.
 class HandEdgeMaps {
 public:
-  // Widens the region to whole groups of eight columns, which all later steps use. No steps outside it are kept.
+  // Widens the region to whole groups of eight columns, which the later steps use too. The steps around it stay.
   void ComputeSobel(const ZoDepthMapContainer& frame, Rect2D& region);
 
   // From the steps of ComputeSobel: how far each pixel of the region lies below an upper edge.

@@ -46,9 +46,9 @@ void ZorHandDetector::DetectComponents(const ZoDepthMapContainer& frame, const R
   StageTimer timer("ZorTiming", "HandDetector");
   m_edgeDistanceMap.Assign(frame.Height(), frame.Width(), 0);
   timer.Step(" - Initializations time: ");
-  Rect2D everything = frame.Bounds();  // a forearm may lie outside the region
+  Rect2D everything = frame.Bounds();  // a forearm may leave the region
   m_edges.ComputeSobel(frame, everything);
-  m_edges.ComputeSobel(frame, searched);
+  if (searched != everything) m_edges.ComputeSobel(frame, searched);
   timer.Step(" - Sobel time: ");
   m_edges.ComputeVerticalDistance(frame, searched);
   timer.Step(" - Vertical distance time: ");
