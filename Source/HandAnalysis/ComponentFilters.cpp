@@ -24,6 +24,17 @@ int ToPixels(const ZoDepthMapContainer& frame, float mm, float depth) {
   return static_cast<int>(mm * frame.converter->PixelsPerMm(static_cast<int>(depth)));
 }
 
+struct ComponentText {
+  int label;
+  const ZoCandidate& component;
+  const char* areaText = " Area=";
+};
+std::ostream& operator<<(std::ostream& stream, const ComponentText& text) {
+  const ZoCandidate& c = text.component;
+  return stream << text.label << " CoM=" << c.position << text.areaText << c.area << " Pixel count=" << c.pixelCount
+                << " Size X=" << SizeX(c) << " Size Y=" << SizeY(c);
+}
+
 struct RectText {
   const Rect2D& rect;
 };
@@ -45,12 +56,6 @@ void DumpIsolation(const ZoDepthMapContainer& frame, const ConstMap& labels, int
 }
 
 }  // namespace
-
-std::ostream& operator<<(std::ostream& stream, const ComponentText& text) {
-  const ZoCandidate& c = text.component;
-  return stream << text.label << " CoM=" << c.position << text.areaText << c.area << " Pixel count=" << c.pixelCount
-                << " Size X=" << SizeX(c) << " Size Y=" << SizeY(c);
-}
 
 void ComputeComponentProperties(const ZoDepthMapContainer& frame, const ConstMap& labels, const Rect2D& region,
                                 ZoPointBox& components) {

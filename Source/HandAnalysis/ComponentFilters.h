@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <ostream>
 
 #include "ZoDepthMapContainer.h"
 #include "ZoPointBox.h"
@@ -25,11 +24,3 @@ bool ConstJumpFilter(const ZoDepthMapContainer& frame, const ConstMap& labels, i
 // Rejects what hardly moves: too few of its pixels have a motion value of at least the threshold.
 bool HandsMovementFilter(const ZoDepthMapContainer& frame, const ConstMap& labels, const ConstMap& motion,
                          uint16_t threshold, ZoPointBox& components, int label);
-
-// A component as the log shows it.
-struct ComponentText {
-  int label;
-  const ZoCandidate& component;
-  const char* areaText = " Area=";
-};
-std::ostream& operator<<(std::ostream& stream, const ComponentText& text);

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <limits>
 
-#include "ComponentFilters.h"
 #include "Line3D.h"
 #include "LineFit.h"
 #include "Log.h"

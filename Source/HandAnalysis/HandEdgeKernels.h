@@ -5,9 +5,9 @@
 #include "KernelPath.h"
 #include "Rect2D.h"
 
-// Depth steps from each pixel's left and upper neighbour to it, in 16 bits. Where there is no depth, 10000 mm count.
-// The first row of the region has no steps, nor have the first so many columns. The left neighbour of the region's
-// first column is the pixel that ends the row above and its successor: the map is one long row.
+// Depth steps from the left neighbour of each pixel to it, and from it to the upper one, in 16 bits. Where there is no
+// depth, 10000 mm count. The first row of the region has no steps, nor have the first so many columns; where the first
+// column has them, its step is the one that follows the end of the row above.
 DECLARE_KERNEL(void ComputeSteps(const uint16_t* depth, int width, const Rect2D& region, int columnsWithout,
                                  int16_t* fromLeft, int16_t* toAbove))
 

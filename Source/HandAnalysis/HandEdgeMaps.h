@@ -31,7 +31,6 @@ public:
 
   const Array2D<int16_t>& GradientX() const { return m_gradientX; }      // step from the left neighbour
   const Array2D<int16_t>& GradientAux() const { return m_gradientAux; }  // step to the upper neighbour
-  const Array2D<uint16_t>& VerticalDistance() const { return m_verticalDistance; }
 
 private:
   Array2D<int16_t> m_gradientX;
