@@ -123,6 +123,7 @@ TEST(GestureNode, IsNotCreatedForACameraThatLacksSomething) {
     TestCamera camera;
     Check(camera.depth.SetStringProperty("RemoveProperty", property), property);
     xn::GestureGenerator node;
+    const IgnoreLeaks ignoreLeaks;
     EXPECT_NE(node.Create(camera.context), XN_STATUS_OK) << property;
   }
 }
@@ -201,6 +202,7 @@ TEST(GestureNode, OnlyReportsGesturesInTheirArea) {
   const Case cases[] = {
       {"around the hand", {{0, 0, 1000}, {500, 500, 2000}}, true},
       {"all that is near", {{-1000, -1000, 0}, {1000, 1000, 1800}}, true},
+      {"near and to the right", {{100, 0, 0}, {1000, 1000, 1800}}, true},
       {"without end", {{-INFINITY, -INFINITY, -INFINITY}, {INFINITY, INFINITY, INFINITY}}, true},
       {"on the other side", {{-500, 0, 1000}, {0, 500, 2000}}, false},
       {"behind the hand", {{-500, 0, 2000}, {500, 500, 100000}}, false},

@@ -133,4 +133,5 @@ void FocusSlots::Reset() {
   for (FocusSlot& slot : m_slots)
     slot.Free();
   m_occupancyMask.Fill(0);
+  m_slotRects.Clear();
 }

@@ -64,30 +64,25 @@ ZorGestureRecognizerManager::ZorGestureRecognizerManager(const xn::DepthGenerato
 }
 
 void ZorGestureRecognizerManager::EnableGesture(GestureType type, const Box3D<float>* area) {
-  Box3D<float> bounds = {0,
-                         0,
-                         0,
-                         static_cast<float>(m_frames.Converter().Width() - 1),
-                         static_cast<float>(m_frames.Converter().Height() - 1),
-                         9999.0f};
+  const float right = static_cast<float>(m_frames.Converter().Width() - 1);
+  const float bottom = static_cast<float>(m_frames.Converter().Height() - 1);
+  Box3D<float> bounds = {0, 0, 0, right, bottom, 9999.0f};
   if (area != nullptr) {
-    const XnPoint3D nearTopLeft = ToAreaPoint({area->minX, area->minY, area->minZ});
-    const XnPoint3D farBottomRight = ToAreaPoint({area->maxX, area->maxY, area->maxZ});
-    // In the image, y grows downwards.
-    bounds = {nearTopLeft.X, farBottomRight.Y, nearTopLeft.Z, farBottomRight.X, nearTopLeft.Y, farBottomRight.Z};
+    XnPoint3D nearCorner = {area->minX, area->minY, area->minZ};  // to the left and below
+    if (!(nearCorner.Z > 0)) {
+      // Close to the camera everything is beside the image. What lies to the right of it and above still begins there.
+      nearCorner.X = std::min(nearCorner.X, 0.0f);
+      nearCorner.Y = std::min(nearCorner.Y, 0.0f);
+    }
+    const XnPoint3D from = ToAreaPoint(nearCorner);
+    const XnPoint3D to = ToAreaPoint({area->maxX, area->maxY, area->maxZ});
+    bounds = {from.X, to.Y, from.Z, to.X, from.Y, to.Z};  // in the image, y grows downwards
   }
   Recognizer(type).Enable(bounds);
-  UpdateForearmSearch();
 }
 
 void ZorGestureRecognizerManager::DisableGesture(GestureType type) {
   Recognizer(type).Disable();
-  UpdateForearmSearch();
-}
-
-void ZorGestureRecognizerManager::UpdateForearmSearch() {
-  m_bForearmSearch =
-      std::ranges::any_of(m_recognizers, [](const auto& r) { return r->IsEnabled() && r->NeedsForearmSearch(); });
 }
 
 bool ZorGestureRecognizerManager::IsAnyGestureEnabled() const {
@@ -128,10 +123,7 @@ void ZorGestureRecognizerManager::Update(const xn::DepthMetaData& frame) {
 
   m_focusBgModel.UpdateFrame(m_frames, m_focusSlots.OccupancyMask(), m_focusSlots.SlotRects());
   timer.Step(" - BG Model update time: ");
-  if (frameId % SearchInterval == 0) {
-    FindNewHands();
-    timer.Step(" - Assign trackers time: ");
-  }
+  if (frameId % SearchInterval == 0) FindNewHands(timer);
   UpdateTrackers();
   timer.Step(" - Update trackers time: ");
   ReportGestureStatus();
@@ -139,14 +131,20 @@ void ZorGestureRecognizerManager::Update(const xn::DepthMetaData& frame) {
   timer.Total(" - Update total time: ");
 }
 
-void ZorGestureRecognizerManager::FindNewHands() {
+void ZorGestureRecognizerManager::FindNewHands(StageTimer& timer) {
   constexpr uint16_t AnyChange = 1;
   const ZoDepthMapContainer& frame = m_frames.Current();
   const Rect2D region = GetGestureAreaBounds();
   const Array2D<uint16_t>* changes = &m_focusBgModel.GetDiffFgImage();
+  const bool needsForearms =
+      std::ranges::any_of(m_recognizers, [](const auto& r) { return r->IsEnabled() && r->NeedsForearmSearch(); });
   ZorHandDetector& detector = ZorHandDetector::Instance();
   detector.FindHandCandidates(frame, region, changes, AnyChange, false, m_candidates);
-  if (m_bForearmSearch) detector.FindHandCandidates(frame, region, changes, AnyChange, true, m_candidatesWithForearm);
+  timer.Step(" - FindHandCandidates (no forearms) time: ");
+  if (needsForearms) {
+    detector.FindHandCandidates(frame, region, changes, AnyChange, true, m_candidatesWithForearm);
+    timer.Step(" - FindHandCandidates (with forearms) time: ");
+  }
   if (m_settings.useHeadTracking != 0)
     ZorExtremePointsReporter::Instance().FindNewCandidates(frame, ExtremePointKind::Head);
 
@@ -154,13 +152,14 @@ void ZorGestureRecognizerManager::FindNewHands() {
   for (int label = 1; label < m_candidates.Count(); ++label) {
     const ZoCandidate& candidate = m_candidates[label];
     if (!candidate.Exists()) continue;
-    const bool withForearm = m_bForearmSearch && m_candidatesWithForearm[label].Exists();
+    const bool withForearm = needsForearms && m_candidatesWithForearm[label].Exists();
     FocusSlot* slot = m_focusSlots.FindCoveringSlot(candidate.pixelBox, candidate.position.Z);
     if (slot == nullptr && !IsInHeadRegion(candidate.position))
       assigned += m_focusSlots.AssignTrackers(m_frames, candidate.position, withForearm);
-    else if (slot != nullptr && m_bForearmSearch)
+    else if (slot != nullptr && needsForearms)
       slot->withForearm = withForearm;
   }
+  timer.Step(" - Assign trackers time: ");
   LogLine(LogMask, XN_LOG_INFO) << "Assigned " << assigned << " new trackers";
 }
 

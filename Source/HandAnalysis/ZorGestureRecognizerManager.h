@@ -11,6 +11,7 @@
 #include "BoundedList.h"
 #include "DepthHistory.h"
 #include "FocusSlots.h"
+#include "Log.h"
 #include "ZoEventGenerator.h"
 #include "ZoPointBox.h"
 #include "ZorExtremePointsReporter.h"
@@ -44,12 +45,11 @@ public:
 
 private:
   ZorGestureRecognizerBase& Recognizer(GestureType type) { return *m_recognizers[static_cast<std::size_t>(type)]; }
-  void UpdateForearmSearch();
   bool IsAnyGestureEnabled() const;
   Rect2D GetGestureAreaBounds() const;
   XnPoint3D ToAreaPoint(const XnPoint3D& position) const;
 
-  void FindNewHands();
+  void FindNewHands(StageTimer& timer);
   bool IsInHeadRegion(const XnPoint3D& position) const;
   void UpdateTrackers();
 
@@ -64,7 +64,6 @@ private:
   FocusSlots m_focusSlots;
   std::array<std::unique_ptr<ZorGestureRecognizerBase>, GestureCount> m_recognizers;
 
-  bool m_bForearmSearch = false;  // some enabled gesture needs to know which hands have a forearm
   ZoPointBox m_candidates;
   ZoPointBox m_candidatesWithForearm;
   BoundedList<Box3D<float>, ZorExtremePointsReporter::MaxPoints> m_headBoxes;
