@@ -87,18 +87,30 @@ TEST_F(SceneServerTest, AServerThatStartsLaterIsFoundWithinASecond) {
   EXPECT_EQ(server.Memory().count, 2u);
 }
 
-// Without a server, whoever is there from the start belongs to the background.
+// Without a server, whoever is there from the start belongs to the background. The camera's mode may change between the
+// making of the node and its first frame.
 TEST_F(SceneServerTest, SomebodyItKnowsIsAUserFromTheStart) {
   SceneServer server(identifier);
   scene.people = {Person(-600, 2600)};
   const XnPoint3D chest = scene.Render(0).people[0].joints[XN_SKEL_NECK];
-  const float pixels = 570 / chest.Z;  // per millimetre
-  server.Memory() = {
-      0, 1, 0, {{static_cast<int>(320 + chest.X * pixels), static_cast<int>(250 - chest.Y * pixels), 0}}};
-  CreateNode();
-  ShowUntil(5);
-  for (std::size_t i = 0; i < frame->labels.size(); i += 1000)
-    EXPECT_EQ(analyzer.GetLabelMap()[i], frame->labels[i]) << "pixel " << i;
+  for (const int scale : {1, 2}) {
+    const float pixels = 570 / chest.Z / scale;  // per millimetre
+    const SceneServer::Point point = {static_cast<int>(320 / scale + chest.X * pixels),
+                                      static_cast<int>(250 / scale - chest.Y * pixels), 0};
+    server.Memory() = {0, 1, 0, {point}};
+    scene.camera = {};
+    CreateNode();
+    scene.camera.columns = 640 / scale;
+    scene.camera.rows = 480 / scale;
+    Check(camera->depth.SetMapOutputMode({XnUInt32(scene.camera.columns), XnUInt32(scene.camera.rows), 30}), "mode");
+    next = 0;
+    ShowUntil(5);
+    int wrong = 0;
+    for (std::size_t i = 0; i < frame->labels.size(); ++i)
+      wrong += analyzer.GetLabelMap()[i] != frame->labels[i];
+    EXPECT_LT(wrong, frame->people[0].pixels / 20) << scene.camera.columns << " columns";
+    analyzer.Release();
+  }
 }
 
 TEST_F(SceneServerTest, NonsenseInTheMemoryDoesNoHarm) {

@@ -55,6 +55,7 @@ void SceneAnalyzer::UpdateAndRecord(const ScenePoints& points) {
 }
 
 void SceneAnalyzer::UpdateFrame() {
+  m_profile.BeginRow();
   SensorDataStore& store = SensorDataStore::Instance();
   store.Update();
   store.EnsureAnalysisLevel(m_settings.analysisResolution);
@@ -65,7 +66,6 @@ void SceneAnalyzer::RunStages(const ScenePoints& points) {
   const int resolution = m_settings.analysisResolution;
   const ConstMap shift = store.GetShiftLevel(resolution);
   const bool isMirrored = xnIsMirrored(store.DepthGenerator().GetHandle());
-  m_profile.BeginRow();
 
   ComputeShadowMask(shift, isMirrored, m_shadow);
   m_profile.Lap();

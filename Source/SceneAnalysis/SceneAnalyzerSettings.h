@@ -18,5 +18,5 @@ struct SceneAnalyzerSettings {
 
   bool bitExactEnabled = false;  // record the output of every frame
   int recordResolution = 2;      // of the recorded label map
-  std::string recorderText;      // kept in the recording
+  std::string recorderText;      // part of the recording's file name
 };

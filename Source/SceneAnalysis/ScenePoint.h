@@ -2,7 +2,8 @@
 
 #include <vector>
 
-// A pixel of the analysis resolution that somebody outside named as part of a person or of the floor.
+// A pixel that somebody outside named as part of a person or of the floor. Of the analysis resolution, unless the
+// place where it is used says otherwise.
 struct ScenePoint {
   int x = 0;
   int y = 0;

@@ -16,7 +16,7 @@ constexpr const char* LogMask = "UlvSceneAnalyzer";
 constexpr const char* ServerProgram = "UlvSceneServer64_1_5_2.exe";  // beside this module
 constexpr XnUInt64 RetryInterval = 1000000;                          // microseconds
 
-// What tells the depth node's device from others; empty with the reason in the log.
+// What tells the depth node's device from others. On failure the log has the reason.
 XnStatus GetServerIdentifier(const xn::DepthGenerator& depth, std::string& identifier) {
   xn::NodeInfo info = depth.GetInfo();
   if (std::strcmp(info.GetDescription().strVendor, "Orvane") != 0) {

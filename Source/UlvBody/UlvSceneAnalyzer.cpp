@@ -124,13 +124,15 @@ void UlvSceneAnalyzer::AnalyseAgain(const ScenePoints& points) {
   m_pSceneAnalyzer->Update(points);
 }
 
-// The scene server speaks of pixels of the depth map.
+// The scene server speaks of pixels of the depth map, whose mode may be newer than the label map.
 ScenePoints UlvSceneAnalyzer::ToAnalysisPixels(const ScenePoints& points) const {
-  const int scale = std::max(1, m_labels.Columns() / ResolutionWidths[m_nResolution]);
+  XnMapOutputMode mode{};
+  m_depth.GetMapOutputMode(mode);
+  const Rect2D depthMap = Rect2D::Whole(static_cast<int>(mode.nXRes), static_cast<int>(mode.nYRes));
+  const int scale = std::max(1, static_cast<int>(mode.nXRes) / ResolutionWidths[m_nResolution]);
   ScenePoints analysisPoints;
   for (const ScenePoint& point : points)
-    if (0 <= point.x && point.x < m_labels.Columns() && 0 <= point.y && point.y < m_labels.Rows())
-      analysisPoints.push_back({point.x / scale, point.y / scale});
+    if (depthMap.Contains(point.x, point.y)) analysisPoints.push_back({point.x / scale, point.y / scale});
   return analysisPoints;
 }
 
