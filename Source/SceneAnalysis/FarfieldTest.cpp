@@ -108,6 +108,22 @@ TEST_F(EmptyBackgroundTest, ObjectIsLearntUnlessAUserIsNear) {
   }
 }
 
+// Near a user, what continues the known background is furniture that he uncovered, or his own arm on it.
+TEST_F(EmptyBackgroundTest, WhatTouchesTheRoomNearAUserIsLearntUnlessItWasTheUser) {
+  for (const bool wasUser : {false, true}) {
+    m_model.Reset();
+    m_users = {{{70, 50, 2500, 90, 69, 2600}, false}};
+    Mark(m_labels, {70, 50, 90, 69}, wasUser);
+    m_scene.Fill(Wall);
+    m_scene.Draw({84, 0, 159, 119}, 2500);
+    m_scene.Draw({50, 20, 83, 99}, 0);
+    Show(25);
+    m_scene.Draw(Middle, 2500);
+    Show();
+    EXPECT_EQ(IsLearnt(), !wasUser);
+  }
+}
+
 TEST_F(FarfieldTest, ForegroundThatIsNobodysIsLearntAfter150Frames) {
   LearnWall();
   m_scene.Draw(Middle, 2500);
@@ -133,6 +149,20 @@ TEST_F(FarfieldTest, AnotherSceneAfterABlockedViewIsLearntAnew) {
     Show(3);
     EXPECT_THAT(Pixels(m_model.Background()), Each(Eq(m_scene.ToShift(depth))));
   }
+}
+
+TEST_F(FarfieldTest, BackgroundThatWasForgottenBeforeTheViewWasBlockedReturns) {
+  LearnWall();
+  m_scene.Draw({10, 10, 149, 109}, 0);
+  Show(15);
+  EXPECT_FALSE(m_model.Occluded());
+  EXPECT_EQ(BackgroundInTheMiddle(), Farfield::NoBackground);
+  m_scene.Fill(0);
+  Show(5);
+  m_scene.Fill(Wall);
+  m_scene.Draw(Middle, 2500);
+  Show();
+  EXPECT_EQ(BackgroundInTheMiddle(), m_scene.ToShift(Wall));
 }
 
 TEST_F(FarfieldTest, VectorAndScalarKernelsAgree) {

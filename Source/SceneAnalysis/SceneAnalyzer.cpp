@@ -87,8 +87,8 @@ void SceneAnalyzer::RunStages(const ScenePoints& points) {
       {store.GetDepthLevel(resolution), shift, m_shadow, isMirrored, RoomProjection(store.Converter(resolution))});
   m_profile.Lap();
 
-  const bool isYoung = m_background.Occluded() && m_background.FramesSinceReset() < ReferenceBackgroundFrames;
-  m_floor.Update(isYoung ? m_background.ReferenceBackground() : m_background.Background(), shift,
+  const bool useReference = m_background.Occluded() && m_background.FramesSinceReset() < ReferenceBackgroundFrames;
+  m_floor.Update(useReference ? m_background.ReferenceBackground() : m_background.Background(), shift,
                  m_background.BackgroundReset(), m_points.GetLatestPoints(store.FrameId()));
   m_profile.Lap();
 

@@ -24,6 +24,11 @@ bool IsContinuousEdge(int x, int y, ConstMap shift, const Array2D<uint16_t>& for
 
 }  // namespace
 
+void FarfieldComponents::UseSSE(bool use) {
+  m_useSSE = use;
+  m_ccDetector.UseSSE(use);
+}
+
 void FarfieldComponents::Find(const Array2D<uint16_t>& foreground, const Rect2D& foregroundBox) {
   m_count = 0;
   m_region = foregroundBox;
@@ -35,8 +40,7 @@ void FarfieldComponents::Find(const Array2D<uint16_t>& foreground, const Rect2D&
   m_count = std::min(m_ccDetector.LabelCount(), Capacity) - 1;
 }
 
-void FarfieldComponents::PerformDerivative(const FarfieldFrame& frame, const Array2D<uint16_t>& background,
-                                           bool useSSE) {
+void FarfieldComponents::PerformDerivative(const FarfieldFrame& frame, const Array2D<uint16_t>& background) {
   const ConstMap labels = m_labels;
   const int width = background.Columns();
   m_pixels.Resize(background.Rows(), width);
@@ -45,10 +49,10 @@ void FarfieldComponents::PerformDerivative(const FarfieldFrame& frame, const Arr
   const int last = std::min({m_region.maxX, frame.validRect.maxX - 1, width - 2});
   for (int y = m_region.minY; y <= m_region.maxY; ++y) {
     const int x = m_region.minX;
-    KERNEL_CALL(useSSE,
+    KERNEL_CALL(m_useSSE,
                 MarkStablePixels(frame.Row(y, x), background.Row(y) + x, m_pixels.Row(y) + x, m_region.Width()));
     if (0 < y && y < background.Rows() - 1 && first <= last)
-      KERNEL_CALL(useSSE, MarkEdgePixels(labels.Row(y) + first, width, m_pixels.Row(y) + first, last - first + 1));
+      KERNEL_CALL(m_useSSE, MarkEdgePixels(labels.Row(y) + first, width, m_pixels.Row(y) + first, last - first + 1));
   }
 }
 

@@ -33,11 +33,12 @@ struct FarfieldComponent {
 class FarfieldComponents {
 public:
   FarfieldComponents() : m_components(Capacity) {}
+  void UseSSE(bool use);
 
   // The three steps of a frame: find the components in the foreground's depth map, of which only the box is not empty;
   void Find(const Array2D<uint16_t>& foreground, const Rect2D& foregroundBox);
   // tell edges from interior;
-  void PerformDerivative(const FarfieldFrame& frame, const Array2D<uint16_t>& background, bool useSSE);
+  void PerformDerivative(const FarfieldFrame& frame, const Array2D<uint16_t>& background);
   // and measure.
   void AccumulateComponentStats(const FarfieldFrame& frame, const Array2D<uint16_t>& foreground,
                                 const DepthContinuity& continuity);
@@ -67,6 +68,7 @@ private:
   void AddRun(FarfieldComponent& component, int start, int end, int y, ConstMap shift,
               const Array2D<uint16_t>& foreground, const DepthContinuity& continuity) const;
 
+  bool m_useSSE = true;
   ConnectedComponentDetector m_ccDetector;
   xn::SceneMetaData m_labels;  // valid inside the region
   Rect2D m_region;             // the foreground and the pixels around it

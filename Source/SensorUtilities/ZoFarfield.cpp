@@ -39,6 +39,7 @@ void ZoFarfield::Allocate(int resolution, bool useSSE, int margin) {
 void ZoFarfield::Allocate(int resolution, bool useSSE, int margin, const WorldPointConverter& converter,
                           std::span<const uint16_t> shiftToDepth) {
   m_useSSE = useSSE;
+  m_components.UseSSE(useSSE);
   m_margin = margin;
   m_xRes = ResolutionWidths[resolution];
   m_yRes = ResolutionHeights[resolution];
@@ -100,7 +101,7 @@ void ZoFarfield::Run(const FarfieldFrame& frame) {
   } else {
     m_components.Find(Foreground(), m_foregroundBox);
     endStep(" - ZoFarfield::m_ccDetector time: ");
-    m_components.PerformDerivative(m_frame, m_background, m_useSSE);
+    m_components.PerformDerivative(m_frame, m_background);
     endStep(" - ZorFocusBackgroundModel::PerformDerivativeSSE time: ");
     Feedback();
     endStep(" - ZorFocusBackgroundModel::feedback time: ");

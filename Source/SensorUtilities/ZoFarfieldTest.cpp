@@ -114,6 +114,19 @@ TEST_F(ZoFarfieldTest, LargeObjectThatPopsUpAndStaysIsTakenForAPartOfTheRoom) {
   EXPECT_FALSE(m_model.MotionDetected());
 }
 
+// 0.2 m2 at once raise an alarm, but are no camera motion over two frames.
+TEST_F(ZoFarfieldTest, WhatRaisedAFalseAlarmIsLearnt) {
+  LearnWall();
+  m_scene.Draw({67, 47, 92, 72}, 2500);
+  Show();
+  EXPECT_TRUE(m_model.MotionSuspected());
+  EXPECT_EQ(BackgroundInTheMiddle(), m_scene.ToShift(Wall));
+  Show();
+  EXPECT_FALSE(m_model.MotionSuspected());
+  EXPECT_FALSE(m_model.MotionDetected());
+  EXPECT_EQ(BackgroundInTheMiddle(), m_scene.ToShift(2500));
+}
+
 TEST_F(ZoFarfieldTest, LearnsAnewAfterTheCameraMoved) {
   LearnWall();
   for (int depth = 3500; depth >= 2500; depth -= 250) {
