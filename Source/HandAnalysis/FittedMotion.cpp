@@ -9,11 +9,16 @@ namespace {
 
 constexpr int64_t SampleStep = 33000;  // microseconds: one frame
 
+// The spans that reach t or begin later. A hand that is followed for minutes has many, and mostly the last few count.
+std::span<const FittedTrajectory> SpansFrom(const std::vector<FittedTrajectory>& spans, int64_t t) {
+  return {std::ranges::lower_bound(spans, t, {}, &FittedTrajectory::t1), spans.end()};
+}
+
 // Calls visit(position, time) for positions at the rate of the frames until it answers false.
 template <class Visit>
 void Sample(const std::vector<FittedTrajectory>& spans, int64_t from, int64_t to, const Visit& visit) {
   int64_t t = from;
-  for (const FittedTrajectory& span : spans) {
+  for (const FittedTrajectory& span : SpansFrom(spans, from)) {
     if (span.t1 < t) continue;
     t = std::max(t, span.t0);
     if (t > to) return;
@@ -25,8 +30,7 @@ void Sample(const std::vector<FittedTrajectory>& spans, int64_t from, int64_t to
 // Calls visit(span, point) for the fitted points within the times, both included.
 template <class Visit>
 void VisitPoints(const std::vector<FittedTrajectory>& spans, int64_t from, int64_t to, const Visit& visit) {
-  for (const FittedTrajectory& span : spans) {
-    if (span.t1 < from) continue;
+  for (const FittedTrajectory& span : SpansFrom(spans, from)) {
     if (span.t0 > to) return;
     for (const FittedTrajectory::Point& point : span.points)
       if (std::max(from, span.t0) <= point.timestamp && point.timestamp <= std::min(to, span.t1)) visit(span, point);
@@ -96,16 +100,15 @@ bool FittedMotion::DiscardBefore(int64_t t) {
 }
 
 std::optional<XnPoint3D> FittedMotion::PositionAt(int64_t t) const {
-  for (const FittedTrajectory& span : m_spans)
-    if (span.t0 <= t && t <= span.t1) return span.PositionAt(t);
-  return {};
+  const std::span<const FittedTrajectory> spans = SpansFrom(m_spans, t);
+  if (spans.empty() || spans.front().t0 > t) return {};
+  return spans.front().PositionAt(t);
 }
 
 XnVector3D FittedMotion::Integral(int64_t from, int64_t to) const {
   XnVector3D integral = {0, 0, 0};
-  for (const FittedTrajectory& span : m_spans) {
+  for (const FittedTrajectory& span : SpansFrom(m_spans, from)) {
     if (span.t0 > to) break;
-    if (span.t1 < from) continue;
     const int64_t end = std::min(span.t1, to);
     integral += span.Integral(from, end);
     from = end;

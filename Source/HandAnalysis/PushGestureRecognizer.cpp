@@ -71,6 +71,8 @@ PushGestureRecognizer::Progress PushGestureRecognizer::TrackPush(bool isPush, fl
   const int64_t now = m_analysis.LastTimestamp();
   const float moved = (z - turn.position.Z) * direction;
   const bool isFar = moved >= MinProgress && (referenceZ == 0 || (z - referenceZ) * direction >= MinProgress);
+  const bool isDeep = isPush && moved > MinPush;
+  if (!isFar && !isDeep) return {};
 
   const FittedMotion& motion = m_analysis.Motion();
   const MovementLine movement = FitLine(motion.Accumulate(start.tEnd, now));
@@ -78,7 +80,7 @@ PushGestureRecognizer::Progress PushGestureRecognizer::TrackPush(bool isPush, fl
   const bool isSteady = isPush ? motion.ZStepFraction(start.tEnd, now, Approaching) >= MinGoodSteps
                                : motion.ZStepFraction(start.tEnd, turn.tStart, Approaching) >= MinGoodSteps &&
                                      motion.ZStepFraction(turn.tEnd, now, Leaving) >= MinGoodSteps;
-  return {isFar && isSteady, isPush && moved > MinPush && isSteady};
+  return {isFar && isSteady, isDeep && isSteady};
 }
 
 std::optional<XnPoint3D> PushGestureRecognizer::Detect() const {
