@@ -95,8 +95,11 @@ DepthRange FindHandDepths(const ZoDepthMapContainer& frame, const Array2D<int32_
   const Peak nearest = FindFirstPeak(histogram, start, last);
   const Peak farthest = FindLastPeak(histogram, start, last);
   const int end = farthest.end - nearest.end > 1 ? (nearest.end + farthest.end) / 2 : last;
-  LogLine("HandTracker", XN_LOG_VERBOSE) << "HandTracker - nFirstPeak=" << nearest.shift
-                                         << ", nFirstPeakEnd=" << nearest.end << ", nLastPeak=" << farthest.shift
-                                         << ", nLastPeakEnd=" << farthest.end;
+  LogLine log("HandTracker", XN_LOG_VERBOSE);
+  log << "HandTracker - histogram printout: \n";
+  for (int shift = start; shift <= end; ++shift)
+    log << "Depth: " << shift << " Value: " << histogram.pixels[shift] << "\t\n";
+  log << "\nHandTracker - nFirstPeak=" << nearest.shift << ", nFirstPeakEnd=" << nearest.end
+      << ", nLastPeak=" << farthest.shift << ", nLastPeakEnd=" << farthest.end;
   return {tables.ShiftToDepth(start), tables.ShiftToDepth(end)};
 }

@@ -55,10 +55,10 @@ struct Probe {
 class ArmSearch {
 public:
   ArmSearch(const ZoDepthMapContainer& frame, const XnPoint3D& position)
-      : m_frame(frame), m_position(position), m_fPixelMm(frame.converter->PixelSizeFactor() * position.Z) {
-    const XnPoint3D center = frame.converter->RealWorldToProjective(position);
-    m_center = {center.X, center.Y};
-  }
+      : m_frame(frame),
+        m_position(position),
+        m_fPixelMm(frame.converter->PixelSizeFactor() * position.Z),
+        m_center(ToImage(frame, position)) {}
 
   void FindProbes(const ZorHandPartition* partition, uint32_t handId);
   void WalkToProbes();

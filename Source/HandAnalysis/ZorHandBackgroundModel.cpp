@@ -1,5 +1,6 @@
 #include "ZorHandBackgroundModel.h"
 
+#include <iostream>
 #include <utility>
 
 #include "BackgroundKernels.h"
@@ -87,6 +88,9 @@ void ZorHandBackgroundModel::ComputeForegroundProbabilityMap(const ZoDepthMapCon
   m_scratch.Resize(rows, columns);
   probability.Resize(rows, columns);
   const Rect2D r = region.ClippedTo(Rect2D::Whole(columns, rows));
+  if (r != region)
+    std::cout << "ComputeForegroundProbabilityMap: called with larger bounds than background model computed"
+              << std::endl;
   if (r.IsEmpty()) return;
 
   const FilterRadii radii = RadiiOf(m_nResolution);
