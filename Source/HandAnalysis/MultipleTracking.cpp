@@ -1,27 +1,12 @@
-#include <algorithm>
-#include <array>
-#include <limits>
+#include "MultipleTracking.h"
 
 #include "Log.h"
 #include "Vector3.h"
 #include "ZorHandTracker.h"
 
-namespace {
+using namespace MultipleTracking;
 
-constexpr std::array<float, 3> Scales = {1.0f, 0.8f, 0.64f};
-
-// How well a search of one scale finds the way to this frame and back.
-struct RoundTrip {
-  float backError = std::numeric_limits<float>::infinity();  // mm from where the hand was, in units of the scale
-  float move = std::numeric_limits<float>::infinity();       // mm
-};
-
-struct Choice {
-  float scale;
-  TrackerState state;
-};
-
-Choice Choose(const std::array<RoundTrip, Scales.size()>& trips) {
+Choice MultipleTracking::Choose(const std::array<RoundTrip, Scales.size()>& trips) {
   constexpr float GoodErrorMm = 5.0f;
   constexpr float MaxErrorMm = 50.0f;
   constexpr float MaxMoveMm = 100.0f;
@@ -40,8 +25,6 @@ Choice Choose(const std::array<RoundTrip, Scales.size()>& trips) {
   if (trips[best].backError == std::numeric_limits<float>::infinity()) return {1.0f, TrackerState::Lost};
   return {Scales[best], trips[best].move > MaxMoveMm ? TrackerState::Lost : TrackerState::Active};
 }
-
-}  // namespace
 
 void ZorHandTracker::ApplyMultipleTracking(const ZoDepthMapContainer& frame) {
   constexpr float MaxFrameSeconds = 0.034f;  // the frame before must be just that
