@@ -114,6 +114,21 @@ TEST(HandsNode, EndsAllHandsWhenTheRecordingStartsOver) {
   EXPECT_THAT(hands.events, ElementsAre("destroyed 1", "destroyed 2"));
 }
 
+TEST(HandsNode, WorksOnTheFirstFrameOfARecording) {
+  Scene scene;
+  TestCamera camera;
+  Hands hands(camera);
+  Check(camera.context.StartGeneratingAll(), "start");
+  EXPECT_FALSE(hands.node.IsNewDataAvailable());
+  Frame frame = scene.Render(0);
+  frame.timestamp = 0;
+  camera.Feed(frame);
+  Check(camera.depth.WaitAndUpdateData(), "depth");
+  EXPECT_TRUE(hands.node.IsNewDataAvailable());
+  Check(hands.node.WaitAndUpdateData(), "hands");
+  EXPECT_FALSE(hands.node.IsNewDataAvailable());
+}
+
 TEST(HandsNode, TellsWhereAHandLeavesThePicture) {
   Scene scene;
   // The hand on the side of the larger x touches the right edge.

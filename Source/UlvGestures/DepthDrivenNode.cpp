@@ -37,16 +37,29 @@ void XN_CALLBACK_TYPE DepthDrivenNode::OnInputNewData(xn::ProductionNode&, void*
   if (node.m_bGenerating) node.m_newDataEvent.Raise();
 }
 
+// The framework asks before the depth node has taken in its new frame and again after it.
 XnBool DepthDrivenNode::IsNewDataAvailable(XnUInt64& timestamp) {
   if (!m_bGenerating) return FALSE;
   if (m_depth.IsNewDataAvailable(&timestamp)) return TRUE;
-  timestamp = m_depth.GetTimestamp();
-  if (timestamp < m_nTimestamp) StartOver();
-  return timestamp != m_nTimestamp;
+  timestamp = GetTimestamp();
+  StartOverAfterRewind(timestamp);
+  // By its time alone, 0, the first frame of a recording would look old.
+  return timestamp != m_nTimestamp || GetFrameID() != m_nFrameId;
+}
+
+void DepthDrivenNode::StartOverAfterRewind(XnUInt64 timestamp) {
+  if (timestamp >= m_nTimestamp || m_bStartedOver) return;
+  m_bStartedOver = true;
+  StartOver();
 }
 
 XnStatus DepthDrivenNode::UpdateData() {
-  m_nTimestamp = GetTimestamp();
+  const XnUInt64 timestamp = GetTimestamp();
+  // Nobody has compared the times when the depth node had yet another frame waiting.
+  if (m_bGenerating) StartOverAfterRewind(timestamp);
+  m_nTimestamp = timestamp;
+  m_nFrameId = GetFrameID();
+  m_bStartedOver = false;
   if (!m_bGenerating) return XN_STATUS_ERROR;
   return RunGuarded(m_strName, [&] {
     xn::DepthMetaData frame;

@@ -41,9 +41,12 @@ protected:
 
 private:
   static void XN_CALLBACK_TYPE OnInputNewData(xn::ProductionNode& node, void* cookie);
+  void StartOverAfterRewind(XnUInt64 timestamp);
 
   const char* m_strName;
   XnUInt64 m_nTimestamp = 0;  // of the last frame that was processed
+  XnUInt32 m_nFrameId = 0;
+  bool m_bStartedOver = false;  // since that frame
   StateEvent m_newDataEvent;
   XnCallbackHandle m_hNewData = nullptr;
 };

@@ -41,7 +41,7 @@ XnStatus UlvTracker::GetIntProperty(const XnChar* name, XnUInt64& value) const {
 
 XnStatus UlvTracker::StartGenerating() {
   const XnStatus status = m_depth.StartGenerating();
-  m_bGenerating = status == XN_STATUS_OK;
+  if (status == XN_STATUS_OK) m_bGenerating = true;
   return status;
 }
 
