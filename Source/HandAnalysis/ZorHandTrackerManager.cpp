@@ -169,13 +169,16 @@ uint32_t ZorHandTrackerManager::StartTracking(const xn::DepthMetaData& frame, co
 }
 
 uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position, const HandSize& size) {
+  StageTimer timer("ZorTiming", "HandTrackerManager");
   ZorHandTracker* tracker = FindFreeTracker();
   if (tracker == nullptr) return 0;
   const uint32_t id = m_nNextHandId++;
   tracker->SetID(id);
   const ZoDepthMapContainer& frame = m_scene.frames.Current();
   if (HandCount() == 0) m_scene.background.Prime(frame);
+  timer.Step(" - ZorHandTrackerManager::PrepareToTrackFirstHand time: ", XN_LOG_VERBOSE);
   if (!tracker->StartTracking(frame, position, size)) return 0;
+  timer.Step(" - ZorHandTrackerManager::newTracker->StartTracking time: ", XN_LOG_VERBOSE);
 
   // The hand was there before its tracker: what was learnt there is no background.
   m_handMask.Clear();
@@ -183,9 +186,12 @@ uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position, const HandS
   for (int y = masked.minY; y <= masked.maxY; ++y)
     for (int x = masked.minX; x <= masked.maxX; ++x)
       if (m_handMask.Contains(x, y)) m_scene.background.Forget(x, y);
+  timer.Step(" - ZorHandTrackerManager::ClearHandMask, AddToHandMask, m_bgModel.Reset (1) time: ", XN_LOG_VERBOSE);
 
   m_hands.push_back({tracker});
   Notify(MakeRecord(HandEvent::Created, *tracker));
+  timer.Step(" - ZorHandTrackerManager::SendHandAddedEvent time: ", XN_LOG_VERBOSE);
+  timer.Total(" - ZorHandTrackerManager::StartTracking total time: ", XN_LOG_INFO);
   return id;
 }
 
