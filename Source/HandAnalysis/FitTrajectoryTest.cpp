@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "FittedTrajectory.h"
 #include "Vector3.h"
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <array>
 #include <cstddef>
 
@@ -16,10 +15,6 @@ public:
   void Clear() { m_count = 0; }
   // The last element takes the place of this one.
   void RemoveAt(std::size_t i) { m_elements[i] = m_elements[--m_count]; }
-  void Assign(std::size_t count, const T& value) {
-    m_count = std::min(count, Capacity);
-    std::fill_n(m_elements.begin(), m_count, value);
-  }
 
   int Count() const { return static_cast<int>(m_count); }
   bool Empty() const { return m_count == 0; }

@@ -8,13 +8,12 @@
 struct LineFitAccumulator {
   XnPoint3D origin{0, 0, 0};  // set before the first point
   int count = 0;
-  double weight = 0;                 // the count, unless points have weights
   std::array<double, 3> sums{};      // dx, dy, dz
   std::array<double, 6> products{};  // dx*dx, dx*dy, dx*dz, dy*dy, dy*dz, dz*dz
 
   // Keeps the origin.
   void Reset() { *this = {.origin = origin}; }
-  void AddPoint(const XnPoint3D& p, float pointWeight = 1);
+  void AddPoint(const XnPoint3D& p);
 
   XnPoint3D Mean() const;  // (0, 0, 0) when empty
 };

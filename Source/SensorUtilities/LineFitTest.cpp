@@ -30,17 +30,6 @@ TEST(LineFitTest, FindsTheSidesOfABox) {
   }
 }
 
-TEST(LineFitTest, AWeightCountsLikeRepeatedPoints) {
-  LineFitAccumulator weighted, repeated;
-  for (const XnPoint3D& p : {XnPoint3D{1, 2, 3}, XnPoint3D{4, 4, 4}}) {
-    weighted.AddPoint(p, 3);
-    for (int i = 0; i < 3; ++i)
-      repeated.AddPoint(p);
-  }
-  EXPECT_EQ(weighted.Mean(), repeated.Mean());
-  EXPECT_EQ(ZoPrincipalAxes::Compute(weighted).variances, ZoPrincipalAxes::Compute(repeated).variances);
-}
-
 TEST(LineFitTest, EmptyAfterReset) {
   LineFitAccumulator points = BoxCorners({0, 0, 0}, {1, 2, 3});
   points.Reset();

@@ -19,9 +19,8 @@ void MultiResContainer::Init(SensorDataStore& store, int workLevel) {
   m_workLevel = workLevel;
   for (int l = 0; l < ResolutionCount; ++l) {
     MultiResLevel& level = m_levels[l];
+    level = {};
     level.resolution = l;
-    level.labels = {};
-    level.mask.Resize(0, 0);
     if (l < m_lowestLevel || l > m_workLevel) continue;
     level.mask.Assign(ResolutionHeights[l], ResolutionWidths[l], 0);
     if (l == m_workLevel) continue;
@@ -35,8 +34,8 @@ void MultiResContainer::Update(SensorDataStore& store, const ConstMap& labels, s
   m_fullLevel = store.DeviceResolution();
   for (int l = ResolutionCount - 1; l >= m_lowestLevel; --l) {
     const bool isThere = l <= m_fullLevel;
-    m_levels[l].converter = isThere ? &store.Converter(l) : nullptr;
     m_levels[l].depth = isThere ? ConstMap(store.GetDepthLevel(l)) : ConstMap();
+    m_levels[l].converter = isThere ? &store.Converter(l) : nullptr;
   }
   MaskUsers(labels, userFlags);
   BuildLevelEntry(store);

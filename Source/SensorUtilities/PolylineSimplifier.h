@@ -36,7 +36,8 @@ public:
       : m_mode(mode), m_fFirstThreshold(firstThreshold), m_fSecondThreshold(secondThreshold) {}
 
   // Gives the indices of the points where pieces meet, both ends of the chain included, and in iterative mode also one
-  // reference point for each piece: the one farthest from its chord, or its first point when there is none between.
+  // reference point for each piece: its sharpest turn, the point farthest from the chord when all are near it, or the
+  // first point when there is none between.
   void Simplify(const Chain& chain, std::vector<int>& corners, std::vector<int>& references);
 
   struct Split {

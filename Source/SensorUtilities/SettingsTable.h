@@ -22,8 +22,8 @@ struct Setting {
   const char* key;
   std::variant<float S::*, bool S::*, int32_t S::*, uint32_t S::*, std::array<int32_t, 3> S::*, XnPoint3D S::*> member;
   // A number outside these bounds, which are allowed themselves, keeps the default.
-  double lowest = std::numeric_limits<double>::lowest();
-  double highest = std::numeric_limits<double>::max();
+  double lowest = -std::numeric_limits<double>::infinity();
+  double highest = std::numeric_limits<double>::infinity();
   std::span<const std::string_view> names = {};  // for an int that is given by name
 };
 
@@ -50,8 +50,10 @@ inline bool Read(const std::string& p, std::string_view s, const char* k, XnPoin
 
 template <class T>
 bool IsWithin(const T& value, double lowest, double highest) {
-  if constexpr (std::is_arithmetic_v<T>)
-    return lowest <= static_cast<double>(value) && static_cast<double>(value) <= highest;
+  if constexpr (std::is_same_v<T, float>)  // 0.1 as a float lies above 0.1 as a double
+    return static_cast<float>(lowest) <= value && value <= static_cast<float>(highest);
+  else if constexpr (std::is_arithmetic_v<T>)
+    return lowest <= value && value <= highest;
   else
     return true;
 }

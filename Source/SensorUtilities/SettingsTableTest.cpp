@@ -17,7 +17,7 @@ struct TestSettings {
 };
 
 constexpr Setting<TestSettings> TestSettingsTable[] = {
-    {"Slope", &TestSettings::slope, 0, 1},
+    {"Slope", &TestSettings::slope, 0, 0.6},
     {"Rows", &TestSettings::rows, 1, 100},
     {.key = "Resolution", .member = &TestSettings::resolution, .names = ResolutionNames},
     {"Fast", &TestSettings::fast},
@@ -38,8 +38,8 @@ TEST(SettingsTableTest, ReadsEachKind) {
 
 TEST(SettingsTableTest, MissingAndOutOfRangeKeepTheDefault) {
   EXPECT_EQ(ReadFrom("[Other]\nRows=7"), TestSettings());
-  EXPECT_EQ(ReadFrom("[Test]\nSlope=1.01\nRows=0\nResolution=big"), TestSettings());
-  EXPECT_EQ(ReadFrom("[Test]\nSlope=1\nRows=100").rows, 100);
+  EXPECT_EQ(ReadFrom("[Test]\nSlope=0.61\nRows=0\nResolution=big"), TestSettings());
+  EXPECT_EQ(ReadFrom("[Test]\nSlope=0.6\nRows=100"), (TestSettings{.slope = 0.6f, .rows = 100}));
 }
 
 }  // namespace

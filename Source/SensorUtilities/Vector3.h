@@ -61,10 +61,10 @@ inline float Distance3(const XnPoint3D& a, const XnPoint3D& b) {
   return Length(a - b);
 }
 
-// The unit vector of the same direction; (1, 0, 0) for a vector no longer than epsilon.
-[[nodiscard]] inline XnVector3D Normalize3(const XnVector3D& a, float epsilon = 1e-8f) {
+// The unit vector of the same direction; (1, 0, 0) for a vector with next to no length.
+[[nodiscard]] inline XnVector3D Normalize3(const XnVector3D& a) {
   const float length = Length(a);
-  return length <= epsilon ? XnVector3D{1, 0, 0} : a * (1 / length);
+  return length <= 1e-8f ? XnVector3D{1, 0, 0} : a * (1 / length);
 }
 
 // "x y z"

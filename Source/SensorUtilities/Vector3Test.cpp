@@ -20,8 +20,6 @@ TEST(Vector3Test, NormalizeGivesUnitXForNoDirection) {
   EXPECT_FLOAT_EQ(n.Z, 0.8f);
   EXPECT_EQ(Normalize3({0, 0, 0}), (XnVector3D{1, 0, 0}));
   EXPECT_EQ(Normalize3({0, 1e-9f, 0}), (XnVector3D{1, 0, 0}));
-  EXPECT_EQ(Normalize3({0, 5, 0}, 5), (XnVector3D{1, 0, 0}));
-  EXPECT_EQ(Normalize3({0, 5, 0}, 4.9f), (XnVector3D{0, 1, 0}));
 }
 
 TEST(Vector3Test, PrintsThreeNumbers) {
