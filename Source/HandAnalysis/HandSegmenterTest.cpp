@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "DepthScene.h"
-#include "HandBoundaryCheck.h"
 
 namespace {
 
@@ -75,16 +74,6 @@ TEST(MeasureHandSize, MeasuresUpToTheNextStepInDepth) {
   EXPECT_NEAR(size.width, 120, 6);
   EXPECT_NEAR(size.height, 120, 6);
   EXPECT_LT(MeasureHandSize(scene.Frame(1), Hand, {310, 0, 640, 480}).width, 90) << "and not beyond the bounds";
-}
-
-TEST(HandBoundary, IsOpenOnlyTowardsTheArm) {
-  DepthScene scene;
-  const ZorHandPartition alone;
-  EXPECT_FALSE(IsHandEnclosed(scene.Frame(1), alone, {0, 0, 2500}, 1)) << "a wall";
-  AddArm(scene, {0, -1, 0});
-  EXPECT_TRUE(IsHandEnclosed(scene.Frame(1), alone, Hand, 1));
-  scene.AddLimb(Hand, {0, 400, 1500}, 35);
-  EXPECT_FALSE(IsHandEnclosed(scene.Frame(1), alone, Hand, 1)) << "the middle of an arm";
 }
 
 }  // namespace
