@@ -243,6 +243,25 @@ TEST(GestureNode, MayBeStoppedAndChangedByItsCallbacks) {
   EXPECT_EQ(gestures.recognized["Click"], 2);
 }
 
+TEST(GestureNode, ForgetsWhatHandsDidBeforeAPause) {
+  Scene scene = SceneWithVisitor();
+  Person& person = scene.people[0];
+  person.Push(Right);
+  const int pause = person.Length();
+  person.Take(Pose(), Second);
+  const int end = person.Length();
+  person.Wait(Second);
+  TestCamera camera(scene.camera);
+  Gestures gestures(camera);
+  Check(gestures.node.AddGesture("Wave", nullptr), "Wave");
+  for (int i = 0; i < person.Length(); ++i) {
+    if (i == pause) gestures.node.RemoveGesture("Wave");
+    if (i == end) gestures.node.AddGesture("Click", nullptr);
+    camera.Show(scene.Render(i));
+  }
+  EXPECT_THAT(gestures.recognized, IsEmpty());
+}
+
 TEST(GestureNode, StartsOverWithItsRecording) {
   Scene scene = SceneWithVisitor();
   scene.people[0].Push(Right).Wait(Second / 2);

@@ -109,7 +109,11 @@ Rect2D ZorGestureRecognizerManager::GetGestureAreaBounds() const {
 void ZorGestureRecognizerManager::Update(const xn::DepthMetaData& frame) {
   constexpr uint32_t WarmUpFrames = 3;
   constexpr uint32_t SearchInterval = 5;  // frames
-  if (!IsAnyGestureEnabled()) return;
+  if (!IsAnyGestureEnabled()) {
+    // What a hand did before must not count as a gesture that is enabled later.
+    ForgetHands();
+    return;
+  }
   const uint32_t frameId = frame.FrameID();
   if (!m_firstFrameId) m_firstFrameId = frameId;
   LogLine(LogMask, XN_LOG_VERBOSE) << "Frame " << frameId;
@@ -233,9 +237,14 @@ void ZorGestureRecognizerManager::SendGestureEvent(const ZorGestureEventData& ev
       << event.trajectoryId << '\n';
 }
 
-void ZorGestureRecognizerManager::Reset() {
+void ZorGestureRecognizerManager::ForgetHands() {
+  if (!m_firstFrameId) return;
+  m_firstFrameId.reset();
   ++m_nResets;
   m_focusSlots.Reset();
+}
+
+void ZorGestureRecognizerManager::Reset() {
+  ForgetHands();
   m_focusBgModel.Reset();
-  m_firstFrameId.reset();
 }

@@ -37,7 +37,7 @@ public:
   void EnableGesture(GestureType type, const Box3D<float>* area = nullptr);
   void DisableGesture(GestureType type);
 
-  // Takes in the next frame.
+  // Takes in the next frame. While no gesture is enabled, no hand is followed.
   void Update(const xn::DepthMetaData& frame);
 
   // Forgets all hands, and the scene.
@@ -49,6 +49,7 @@ private:
   Rect2D GetGestureAreaBounds() const;
   XnPoint3D ToAreaPoint(const XnPoint3D& position) const;
 
+  void ForgetHands();
   void FindNewHands(StageTimer& timer);
   bool IsInHeadRegion(const XnPoint3D& position) const;
   void UpdateTrackers();

@@ -3,6 +3,7 @@
 #include <XnOS.h>
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <optional>
 #include <span>
@@ -71,10 +72,6 @@ void UlvGestureGenerator::StopGenerating() {
   m_manager.Reset();
   m_bGenerating = false;
   m_generationRunningEvent.Raise();
-}
-
-void UlvGestureGenerator::ProcessFrame(const xn::DepthMetaData& frame) {
-  if (!m_activeGestures.empty()) m_manager.Update(frame);
 }
 
 XnStatus UlvGestureGenerator::AddGesture(const XnChar* gesture, XnBoundingBox3D* area) {

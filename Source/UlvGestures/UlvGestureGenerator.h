@@ -62,7 +62,7 @@ private:
 
   static XnStatus Register(StageEvent& event, const StageCallback& callback, XnCallbackHandle& handle);
 
-  void ProcessFrame(const xn::DepthMetaData& frame) override;
+  void ProcessFrame(const xn::DepthMetaData& frame) override { m_manager.Update(frame); }
   void StartOver() override { m_manager.Reset(); }
   void OnEvent(const ZorGestureEventData& event) override;
 
