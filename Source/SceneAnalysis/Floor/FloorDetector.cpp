@@ -37,7 +37,7 @@ void FloorDetector::Init(const ShiftTables& tables, const WorldPointConverter& c
   m_useSSE = useSSE;
   m_geometry = FloorGeometry(tables, converter);
   m_search.Init(tables, gridConverter, useSSE);
-  for (FloorPlane* floor : {&m_floor, &m_refit}) {
+  for (FloorPlane* floor : {&m_floor, &m_candidate, &m_refit}) {
     *floor = FloorPlane();
     floor->mask.Assign(converter.Height(), converter.Width(), 0);
   }
@@ -94,20 +94,26 @@ void FloorDetector::Search(ConstMap background) {
   if (m_valid) m_bestScore = m_floor.score;
 }
 
+// The lowest plane need not be the floor: patches across the foot of a wall look like one below it. The background
+// tells which it is.
 void FloorDetector::FullSearch(ConstMap background) {
   m_floor.valid = false;
-  if (!m_search.FindPlane(background, m_geometry, m_region, m_floor)) {
-    m_profile.Skip(2);
-    return;
+  m_search.Start(background, m_geometry, m_region);
+  bool found = false;
+  while (m_search.FindPlane(m_geometry, m_candidate)) {
+    found = true;
+    MarkFloor(background, m_candidate);
+    RefitPlane(background, m_candidate, m_refit);
+    MarkFloor(background, m_refit);
+    if (m_refit.score > m_candidate.score) {
+      if (m_refit.IsLevel())
+        std::swap(m_candidate, m_refit);
+      else
+        m_candidate.valid = false;
+    }
+    if (m_candidate.valid && (!m_floor.valid || m_candidate.score > m_floor.score)) std::swap(m_floor, m_candidate);
   }
-  MarkFloor(background, m_floor);
-  RefitPlane(background, m_floor, m_refit);
-  MarkFloor(background, m_refit);
-  if (m_refit.score <= m_floor.score) return;
-  if (m_refit.IsLevel())
-    std::swap(m_floor, m_refit);
-  else
-    m_floor.valid = false;
+  if (!found) m_profile.Skip(2);
 }
 
 // Scores the plane by the background in the lower third of the picture: pixels on it speak for it, pixels below it

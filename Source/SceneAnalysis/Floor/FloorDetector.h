@@ -39,8 +39,9 @@ private:
   FloorGeometry m_geometry;
   FloorPlaneSearch m_search;
   RegionMask m_region;
-  FloorPlane m_floor;  // the current one
-  FloorPlane m_refit;  // may take its place
+  FloorPlane m_floor;      // the current one
+  FloorPlane m_candidate;  // found by a search
+  FloorPlane m_refit;      // may take the place of one of these
   bool m_useSSE = true;
   bool m_valid = false;
   float m_bestScore = 0;

@@ -88,6 +88,17 @@ TEST_F(FloorDetectorTest, FindsTheFloorInTheFirstFrame) {
       }
 }
 
+// Between the wall's foot and the floor there seems to be another floor, deeper down.
+TEST_F(FloorDetectorTest, FindsTheFloorBeforeAnyWall) {
+  for (double height : {600, 800})
+    for (double wall = 3300; wall < 5700; wall += 50) {
+      Init(2, true);
+      Show({.height = height, .wall = wall});
+      EXPECT_TRUE(m_detector.IsValid()) << wall << " mm away";
+      EXPECT_NEAR(HeightAboveFloor(), height, 0.04 * height) << wall << " mm away";
+    }
+}
+
 TEST_F(FloorDetectorTest, MarksTheFloorOfTheFrame) {
   Init(2, true);
   const Array2D<uint16_t> background = Render({});

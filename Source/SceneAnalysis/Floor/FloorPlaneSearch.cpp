@@ -16,6 +16,7 @@ constexpr int MaxPatchStep = 100;  // shifts between the corners of a patch
 constexpr int64_t MinFloorArea = int64_t{50000} << WorldPointConverter::AreaBits;
 constexpr int MinCandidates = 15;
 constexpr int MaxResidual = 3;  // shifts
+constexpr int Removed = -1;     // in place of a candidate's offset
 
 }  // namespace
 
@@ -27,19 +28,22 @@ void FloorPlaneSearch::Init(const ShiftTables& tables, const WorldPointConverter
   for (Array2D<uint16_t>* map : {&m_background, &m_offsets, &m_scratch})
     map->Assign(Rows, Columns, 0);
   m_candidates.reserve((Rows - FirstRow) * Columns);
+  m_selected.reserve(m_candidates.capacity());
   m_outliers.reserve(m_candidates.capacity());
 }
 
-bool FloorPlaneSearch::FindPlane(ConstMap background, const FloorGeometry& geometry, const RegionMask& region,
-                                 FloorPlane& floor) {
-  ComputeCandidates(background, geometry, region);
-  const std::optional<Range> peak = FindPeak();
-  return peak && TrimmedFit(geometry, *peak, floor);
+bool FloorPlaneSearch::FindPlane(const FloorGeometry& geometry, FloorPlane& floor) {
+  while (const std::optional<Peak> peak = FindPeak()) {
+    m_endBin = peak->bin;
+    if (TrimmedFit(geometry, *peak, floor)) return true;
+  }
+  return false;
 }
 
-void FloorPlaneSearch::ComputeCandidates(ConstMap background, const FloorGeometry& geometry, const RegionMask& region) {
+void FloorPlaneSearch::Start(ConstMap background, const FloorGeometry& geometry, const RegionMask& region) {
   m_candidates.clear();
   m_histogram.fill(0);
+  m_endBin = Bins - 1;
   const int width = background.Width(), height = background.Height();
   const int step = width / Columns;  // pixels
   const int distance = width / 40;   // pixels between the corners of a patch
@@ -90,11 +94,10 @@ int64_t FloorPlaneSearch::AreaOf(const Candidate& candidate) const {
 }
 
 // The lowest plane that has enough area; of peaks that are close together, the one with more.
-std::optional<FloorPlaneSearch::Range> FloorPlaneSearch::FindPeak() const {
-  std::optional<Range> range;
-  int best = -17;
+std::optional<FloorPlaneSearch::Peak> FloorPlaneSearch::FindPeak() const {
+  std::optional<Peak> best;
   int64_t bestSum = 0;
-  for (int bin = 1; bin < Bins - 1; ++bin) {
+  for (int bin = 1; bin < m_endBin; ++bin) {
     if (m_histogram[bin] <= m_histogram[bin - 1] || m_histogram[bin] <= m_histogram[bin + 1]) continue;
     int first = bin, last = bin;
     int64_t sum = m_histogram[bin];
@@ -102,20 +105,20 @@ std::optional<FloorPlaneSearch::Range> FloorPlaneSearch::FindPeak() const {
       sum += m_histogram[++last];
     while (first > std::max(bin - PeakReach, 0) && m_histogram[first - 1] != 0)
       sum += m_histogram[--first];
-    if (sum < MinFloorArea || (sum <= bestSum && bin <= best + PeakReach)) continue;
-    best = bin;
+    if (sum < MinFloorArea || (best && sum <= bestSum && bin <= best->bin + PeakReach)) continue;
+    best = Peak{bin, first * BinWidth, last * BinWidth + BinWidth};
     bestSum = sum;
-    range = Range{first * BinWidth, last * BinWidth + BinWidth};
   }
-  return range;
+  return best;
 }
 
-bool FloorPlaneSearch::TrimmedFit(const FloorGeometry& geometry, Range offsets, FloorPlane& floor) {
+bool FloorPlaneSearch::TrimmedFit(const FloorGeometry& geometry, const Peak& peak, FloorPlane& floor) {
+  m_selected.clear();
   PlaneFit fit;
   int64_t area = 0;
-  for (Candidate& c : m_candidates) {
-    c.selected = offsets.low <= c.offset && c.offset < offsets.high;
-    if (!c.selected) continue;
+  for (const Candidate& c : m_candidates) {
+    if (c.offset < peak.low || c.offset >= peak.high) continue;
+    m_selected.push_back(c);
     fit.Add(c.x, c.y, c.shift);
     area += AreaOf(c);
   }
@@ -142,10 +145,9 @@ bool FloorPlaneSearch::TrimmedFit(const FloorGeometry& geometry, Range offsets, 
       return static_cast<int64_t>(std::floor(scaled > 0 ? scaled + 0.5f : scaled - 0.5f));
     };
     const int64_t a = toFixed(plane->a), b = toFixed(plane->b), c = toFixed(plane->c);
-    std::erase_if(m_candidates, [](const Candidate& candidate) { return !candidate.selected; });
     m_outliers.clear();
-    for (int i = 0; i < static_cast<int>(m_candidates.size()); ++i) {
-      const Candidate& candidate = m_candidates[i];
+    for (int i = 0; i < static_cast<int>(m_selected.size()); ++i) {
+      const Candidate& candidate = m_selected[i];
       const int64_t difference = (a * candidate.x + b * candidate.y + c - (int64_t{candidate.shift} << bits)) >> bits;
       if (std::abs(difference) > MaxResidual) m_outliers.emplace_back(static_cast<int>(std::abs(difference)), i);
     }
@@ -155,11 +157,12 @@ bool FloorPlaneSearch::TrimmedFit(const FloorGeometry& geometry, Range offsets, 
     const std::size_t tenth =
         std::max<std::size_t>(1, static_cast<std::size_t>(0.1f * static_cast<float>(fit.Count())));
     for (std::size_t i = 0; i < std::min(m_outliers.size(), tenth); ++i) {
-      Candidate& outlier = m_candidates[m_outliers[i].second];
-      outlier.selected = false;
+      Candidate& outlier = m_selected[m_outliers[i].second];
       fit.Remove(outlier.x, outlier.y, outlier.shift);
       area -= AreaOf(outlier);
+      outlier.offset = Removed;
     }
+    std::erase_if(m_selected, [](const Candidate& candidate) { return candidate.offset == Removed; });
     plane = fit.Solve();
     if (!plane) return false;
   }

@@ -10,14 +10,19 @@
 #include "MapView.h"
 
 // Finds a floor of which nothing is known yet: looks for small patches in the lower third of the background that face
-// up, takes those at the most common distance below the camera, and fits a plane to them.
+// up, and fits a plane to those that lie about equally far below the camera.
+//
+//   search.Start(background, geometry, region);
+//   while (search.FindPlane(geometry, floor)) { ... }
 class FloorPlaneSearch {
 public:
   // The grid converter is that of pictures of 80x60.
   void Init(const ShiftTables& tables, const WorldPointConverter& gridConverter, bool useSSE);
 
-  // Fills in plane, point and normal. False when there is no floor.
-  bool FindPlane(ConstMap background, const FloorGeometry& geometry, const RegionMask& region, FloorPlane& floor);
+  void Start(ConstMap background, const FloorGeometry& geometry, const RegionMask& region);
+
+  // Fills in plane, point and normal of what may be the floor, the lowest first. False when there is nothing more.
+  bool FindPlane(const FloorGeometry& geometry, FloorPlane& floor);
 
 private:
   // A patch that faces up.
@@ -25,15 +30,14 @@ private:
     int offset;  // how far below the camera its plane lies, in units of its own
     int x, y;    // pixels of the background
     int shift;
-    bool selected = false;
   };
-  struct Range {
-    int low, high;
+  struct Peak {
+    int bin;
+    int low, high;  // offsets that belong to it
   };
 
-  void ComputeCandidates(ConstMap background, const FloorGeometry& geometry, const RegionMask& region);
-  std::optional<Range> FindPeak() const;
-  bool TrimmedFit(const FloorGeometry& geometry, Range offsets, FloorPlane& floor);
+  std::optional<Peak> FindPeak() const;
+  bool TrimmedFit(const FloorGeometry& geometry, const Peak& peak, FloorPlane& floor);
   int64_t AreaOf(const Candidate& candidate) const;
 
   static constexpr int Bins = 100;
@@ -41,6 +45,8 @@ private:
   std::vector<int32_t> m_areaAtShift;  // of a patch, mm2 with WorldPointConverter::AreaBits fraction bits
   Array2D<uint16_t> m_background, m_offsets, m_scratch;
   std::vector<Candidate> m_candidates;
-  std::vector<std::pair<int, int>> m_outliers;  // residual and candidate
+  std::vector<Candidate> m_selected;            // those of a peak
+  std::vector<std::pair<int, int>> m_outliers;  // residual and selected candidate
   std::array<int64_t, Bins> m_histogram{};      // area by offset
+  int m_endBin = 0;                             // peaks from here on have been tried
 };
