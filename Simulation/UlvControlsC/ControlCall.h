@@ -55,7 +55,7 @@ inline void Append(ControlObjects::Values& values, const XnBoundingBox3D* box) {
 template <typename Argument>
 void Append(ControlObjects::Values& values, Argument argument) {
   if constexpr (std::is_arithmetic_v<Argument>) {
-    values.push_back(static_cast<double>(argument));
+    values.push_back(static_cast<long double>(argument));
   }
 }
 

@@ -5,7 +5,6 @@
 #include <functional>
 #include <map>
 #include <mutex>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,7 +12,7 @@
 // The objects that the stand-in's functions work on, which are named "family_Operation".
 class ControlObjects {
 public:
-  using Values = std::vector<double>;
+  using Values = std::vector<long double>;  // exact for 64-bit ids too
   using Callback = std::function<void()>;
 
   static ControlObjects& Instance();

@@ -149,6 +149,9 @@ import org.OpenNI.Point3D;
 /**
  * The functions of the control library. Objects and registrations are known by their ids; an int result is the
  * library's status, 0 for success.
+ *
+ * <p>A callback goes to the method of the listener that has the given name and takes what the callback brings. Where
+ * there is none, the NoSuchMethodError tells what it should take.
  */
 public final class NativeMethods {
   static {

@@ -16,7 +16,7 @@ import org.OpenNI.Point3D;
 
 /** Every native method, called by reflection with arguments that its signature asks for. */
 public final class NativeMethodsTest {
-  private static final long BIG = 1L << 40;
+  private static final long BIG = 1L << 62;
 
   /** Methods whose function has another name. */
   private static final Map<String, String> FUNCTIONS = Map.ofEntries(
