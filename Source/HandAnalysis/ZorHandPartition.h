@@ -2,6 +2,7 @@
 
 #include <XnCppWrapper.h>
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <utility>
@@ -9,6 +10,7 @@
 
 #include "Array2D.h"
 #include "BoundedList.h"
+#include "ConnectedComponentDetector.h"
 #include "Rect2D.h"
 #include "ZoDepthMapContainer.h"
 
@@ -59,6 +61,28 @@ public:
   }
 
 private:
+  // Connected foreground of a group.
+  struct Component {
+    int pixels = 0;
+    int64_t depthSum = 0;
+    bool isLarge = false;             // hands that meet in it touch
+    std::array<int, MaxHands> own{};  // its pixels that belong to each member
+    int divided = 0;                  // to all members together
+    uint32_t owner = 0;               // the hand that gets all of it
+  };
+
+  void ExtractGroup(const ZoDepthMapContainer& frame, const HandGroup& group, const Array2D<uint16_t>& foreground,
+                    HandPairs& touching);
+  void FindComponents(const ZoDepthMapContainer& frame, const Rect2D& box, const Array2D<uint16_t>& foreground);
+  void AssignPixels(const ZoDepthMapContainer& frame, const HandGroup& group);
+  void AssignWholeComponents(const ZoDepthMapContainer& frame, const HandGroup& group);
+  void FindTouchingHands(const HandGroup& group, HandPairs& touching) const;
+
   Rect2D m_region;            // around all groups; empty when there is none
   Array2D<int32_t> m_owners;  // hand ids; 0: of no hand, -1: outside every group
+
+  Array2D<uint16_t> m_foregroundDepth;
+  ConnectedComponentDetector m_componentDetector;
+  xn::SceneMetaData m_labels;
+  std::vector<Component> m_components;  // of the current group, by label; 0 is the background
 };

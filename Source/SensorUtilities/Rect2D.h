@@ -24,9 +24,14 @@ struct Rect2D {
     minX = std::min(minX, x), maxX = std::max(maxX, x);
     minY = std::min(minY, y), maxY = std::max(maxY, y);
   }
+  constexpr void Add(const Rect2D& other) {
+    minX = std::min(minX, other.minX), maxX = std::max(maxX, other.maxX);
+    minY = std::min(minY, other.minY), maxY = std::max(maxY, other.maxY);
+  }
   constexpr Rect2D ClippedTo(const Rect2D& other) const {
     return {std::max(minX, other.minX), std::max(minY, other.minY), std::min(maxX, other.maxX),
             std::min(maxY, other.maxY)};
   }
+  constexpr Rect2D WidenedBy(int pixels) const { return {minX - pixels, minY - pixels, maxX + pixels, maxY + pixels}; }
   constexpr bool operator==(const Rect2D&) const = default;
 };
