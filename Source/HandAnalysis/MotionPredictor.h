@@ -28,6 +28,8 @@ public:
     m_previous = m_last;
     m_last = {position, time};
   }
+  // Somebody else has seen the hand.
+  void ReplaceLast(const Sample& last) { m_last = last; }
   Prediction Predict(int64_t time) const;
 
   const Sample& Last() const { return m_last; }

@@ -29,12 +29,13 @@ Choice MultipleTracking::Choose(const std::array<RoundTrip, Scales.size()>& trip
 void ZorHandTracker::ApplyMultipleTracking(const ZoDepthMapContainer& frame) {
   constexpr float MaxFrameSeconds = 0.034f;  // the frame before must be just that
   const ZoDepthMapContainer& previous = m_scene.frames.Previous();
-  if (m_trackerSettings.multipleTracking == 0 || previous.Width() != frame.Width() ||
+  const Array2D<int32_t>* map = Maps().MapOf(frame);
+  const Array2D<int32_t>* previousMap = Maps().MapOf(previous);
+  if (m_trackerSettings.multipleTracking == 0 || previousMap == nullptr || previous.Width() != frame.Width() ||
       static_cast<float>(frame.timestamp - previous.timestamp) * 1e-6f > MaxFrameSeconds)
     return;
 
   StageTimer timer("ZorTiming", "HandTrackerManager");
-  const ZorHandSegmentationState& maps = m_scene.maps;
   std::array<RoundTrip, Scales.size()> trips;
   for (std::size_t i = 0; i < Scales.size(); ++i) {
     const MeanShiftSettings settings = SearchSettings().Scaled(Scales[i]);
@@ -43,9 +44,9 @@ void ZorHandTracker::ApplyMultipleTracking(const ZoDepthMapContainer& frame) {
                       m_segmenter.Direction(), hand) >= 1;
     };
     HandSearch hand = CurrentSearch();
-    if (!converge(frame, maps.Combined(), hand)) continue;
+    if (!converge(frame, *map, hand)) continue;
     const float move = Distance3(hand.position, m_position);
-    if (!converge(previous, maps.PreviousCombined(), hand)) continue;
+    if (!converge(previous, *previousMap, hand)) continue;
     trips[i] = {Distance3(hand.position, m_previousPosition) / Scales[i], move};
   }
   const Choice choice = Choose(trips);

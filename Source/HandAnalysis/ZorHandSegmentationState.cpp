@@ -48,17 +48,6 @@ private:
   const ZorHandBackgroundModel& m_background;
 };
 
-void Clear(Array2D<int32_t>& map, const Rect2D& bounds) {
-  for (int y = bounds.minY; y <= bounds.maxY; ++y)
-    std::fill_n(map.Row(y) + bounds.minX, bounds.Width(), 0);
-}
-
-void Grow(Rect2D& bounds, const Rect2D& box) {
-  if (box.IsEmpty()) return;
-  bounds.Add(box.minX, box.minY);
-  bounds.Add(box.maxX, box.maxY);
-}
-
 // The part of two boxes that they share; empty when they do not meet.
 Box3D<float> Intersection(const Box3D<float>& a, const Box3D<float>& b) {
   return {std::max(a.minX, b.minX), std::max(a.minY, b.minY), std::max(a.minZ, b.minZ),
@@ -67,42 +56,38 @@ Box3D<float> Intersection(const Box3D<float>& a, const Box3D<float>& b) {
 
 }  // namespace
 
-void ZorHandSegmentationState::SetResolution(int resolution) {
-  const int rows = ResolutionHeights[resolution];
-  const int columns = ResolutionWidths[resolution];
-  m_foreground.Resize(rows, columns);
-  m_rowSums.Resize(rows, columns);
-  m_strongDepth.Resize(rows, columns);
-  m_combined.Assign(rows, columns, 0);
-  m_previousCombined.Assign(rows, columns, 0);
-  m_combinedBounds = m_previousBounds = Rect2D();
-}
-
 void ZorHandSegmentationState::BeginFrame() {
-  Clear(m_combined, std::exchange(m_combinedBounds, Rect2D()));
+  std::swap(m_current, m_previous);
+  const Rect2D& box = m_current.box;
+  for (int y = box.minY; y <= box.maxY; ++y)
+    std::fill_n(m_current.values.Row(y) + box.minX, box.Width(), 0);
+  m_current.box = Rect2D();
+  m_current.time = NoTime;
 }
 
-void ZorHandSegmentationState::KeepAsPrevious() {
-  std::swap(m_combined, m_previousCombined);
-  std::swap(m_combinedBounds, m_previousBounds);
+const Array2D<int32_t>* ZorHandSegmentationState::MapOf(const ZoDepthMapContainer& frame) const {
+  for (const CombinedMap* map : {&m_current, &m_previous})
+    if (map->time == frame.timestamp) return &map->values;
+  return nullptr;
 }
 
 void ZorHandSegmentationState::Combine(const ZoDepthMapContainer& frame, const ZorHandBackgroundModel& background,
-                                       const Rect2D& box) {
-  Grow(m_combinedBounds, box);
+                                       const Array2D<uint16_t>& foreground, const Rect2D& box) {
+  Array2D<int32_t>& combined = m_current.values;
+  if (combined.Columns() != frame.Width()) combined.Assign(frame.Height(), frame.Width(), 0);
+  m_current.box = box;
+  m_current.time = frame.timestamp;
   const ShapeRating shape(frame, background);
   for (int y = box.minY; y <= box.maxY; ++y)
-    for (int x = box.minX; x <= box.maxX; ++x) {
-      const int foreground = m_foreground(x, y);
-      m_combined(x, y) = foreground == 0 ? 0 : foreground * shape(x, y);
-    }
+    for (int x = box.minX; x <= box.maxX; ++x)
+      combined(x, y) = foreground(x, y) == 0 ? 0 : foreground(x, y) * shape(x, y);
 }
 
 void ZorHandSegmentationState::KeepHand(const ZorHandPartition& partition, uint32_t handId, const Rect2D& box) {
   if (!partition.IsActive()) return;
   for (int y = box.minY; y <= box.maxY; ++y)
     for (int x = box.minX; x <= box.maxX; ++x)
-      if (!partition.MayBelongTo(handId, x, y)) m_combined(x, y) = 0;
+      if (!partition.MayBelongTo(handId, x, y)) m_current.values(x, y) = 0;
 }
 
 void ZorHandSegmentationState::ExcludeBoxes(const ZoDepthMapContainer& frame, const Rect2D& box,
@@ -129,15 +114,16 @@ void ZorHandSegmentationState::ExcludeBoxes(const ZoDepthMapContainer& frame, co
     const int nearest = static_cast<int>(shared.minZ);
     for (int y = pixels.minY; y <= pixels.maxY; ++y)
       for (int x = pixels.minX; x <= pixels.maxX; ++x)
-        if (frame.depth(x, y) >= nearest) m_combined(x, y) = 0;
+        if (frame.depth(x, y) >= nearest) m_current.values(x, y) = 0;
   }
 }
 
 // The sum over a square window, cut at the box.
 void ZorHandSegmentationState::Smooth(const Rect2D& box) {
   constexpr int Radius = BoxFilterSize / 2;
+  m_rowSums.Resize(m_current.values.Rows(), m_current.values.Columns());
   for (int y = box.minY; y <= box.maxY; ++y) {
-    const int32_t* source = m_combined.Row(y);
+    const int32_t* source = m_current.values.Row(y);
     int32_t* sums = m_rowSums.Row(y);
     for (int x = box.minX; x <= box.maxX; ++x) {
       int32_t sum = 0;
@@ -147,7 +133,7 @@ void ZorHandSegmentationState::Smooth(const Rect2D& box) {
     }
   }
   for (int y = box.minY; y <= box.maxY; ++y) {
-    int32_t* target = m_combined.Row(y);
+    int32_t* target = m_current.values.Row(y);
     std::fill_n(target + box.minX, box.Width(), 0);
     for (int i = std::max(y - Radius, box.minY); i <= std::min(y + Radius, box.maxY); ++i) {
       const int32_t* sums = m_rowSums.Row(i);
@@ -164,9 +150,10 @@ void ZorHandSegmentationState::FilterOutSmallRegions(const ZoDepthMapContainer& 
   constexpr float MinAreaMm2 = 2000.0f;
   if (box.IsEmpty()) return;
 
+  m_strongDepth.Resize(frame.Height(), frame.Width());
   for (int y = box.minY; y <= box.maxY; ++y)
     for (int x = box.minX; x <= box.maxX; ++x)
-      m_strongDepth(x, y) = m_combined(x, y) >= Strong ? frame.depth(x, y) : uint16_t{0};
+      m_strongDepth(x, y) = m_current.values(x, y) >= Strong ? frame.depth(x, y) : uint16_t{0};
   m_regionDetector.Run(m_strongDepth.Data(), frame.Width(), frame.Height(), box, m_regions, DepthStepMm);
 
   const ConstMap regions = m_regions;
@@ -180,7 +167,7 @@ void ZorHandSegmentationState::FilterOutSmallRegions(const ZoDepthMapContainer& 
       MinAreaMm2 / converter.PixelArea(converter.ClampDepth(std::max(1, static_cast<int>(handDepth)))));
   for (int y = box.minY; y <= box.maxY; ++y)
     for (int x = box.minX; x <= box.maxX; ++x)
-      if (regions(x, y) == 0 || m_regionPixels[regions(x, y)] < minPixels) m_combined(x, y) = 0;
+      if (regions(x, y) == 0 || m_regionPixels[regions(x, y)] < minPixels) m_current.values(x, y) = 0;
 }
 
 float ZorHandSegmentationState::ProbableArea(const ZoDepthMapContainer& frame, const Rect2D& box,
@@ -188,7 +175,7 @@ float ZorHandSegmentationState::ProbableArea(const ZoDepthMapContainer& frame, c
   double sum = 0;
   for (int y = box.minY; y <= box.maxY; ++y)
     for (int x = box.minX; x <= box.maxX; ++x)
-      if (depths.Contains(frame.depth(x, y))) sum += m_combined(x, y);
+      if (depths.Contains(frame.depth(x, y))) sum += m_current.values(x, y);
   const float pixelMm = frame.converter->PixelSizeFactor() * handDepth;
   return static_cast<float>(sum / MaxCombined) * pixelMm * pixelMm;
 }

@@ -7,33 +7,29 @@
 #include "Array2D.h"
 #include "Box3D.h"
 #include "ConnectedComponentDetector.h"
+#include "MotionPredictor.h"
 #include "Rect2D.h"
 #include "SearchRegion.h"
 #include "ZoDepthMapContainer.h"
 #include "ZorHandBackgroundModel.h"
 #include "ZorHandPartition.h"
 
-// How surely each pixel belongs to a hand. The trackers of a manager share these maps: one after the other builds them
-// for the part of the frame where it looks. A pixel is likely when it is foreground and stands out in front of what is
-// 150 mm around it.
+// How surely each pixel belongs to one hand: it is foreground, not part of another hand, and stands out in front of
+// what is 150 mm around it. A tracker builds this for the part of the frame where it looks.
 class ZorHandSegmentationState {
 public:
   static constexpr int BoxFilterSize = 5;
   // A pixel that is certain, as all pixels around it.
   static constexpr int MaxCombined = 1000 * 1000 * BoxFilterSize * BoxFilterSize;
 
-  void SetResolution(int resolution);
-
-  // Forgets the hands of the frame that these maps were last used for.
+  // Makes the last frame's map the previous one.
   void BeginFrame();
-  // Keeps the combined map for the next frame.
-  void KeepAsPrevious();
+  // What was built so far shows another hand.
+  void Forget() { m_current.time = m_previous.time = NoTime; }
 
-  // The foreground map, for a step that knows it for several hands at once.
-  Array2D<uint16_t>& Foreground() { return m_foreground; }
-
-  // The steps that build the combined map inside a box, in their order. The foreground map comes first.
-  void Combine(const ZoDepthMapContainer& frame, const ZorHandBackgroundModel& background, const Rect2D& box);
+  // The steps that build a frame's map inside a box, in their order, from the foreground's probability (0 to 1000).
+  void Combine(const ZoDepthMapContainer& frame, const ZorHandBackgroundModel& background,
+               const Array2D<uint16_t>& foreground, const Rect2D& box);
   void KeepHand(const ZorHandPartition& partition, uint32_t handId, const Rect2D& box);
   void ExcludeBoxes(const ZoDepthMapContainer& frame, const Rect2D& box, const DepthRange& depths,
                     std::span<const Box3D<float>> excluded);
@@ -45,16 +41,17 @@ public:
   float ProbableArea(const ZoDepthMapContainer& frame, const Rect2D& box, const DepthRange& depths,
                      float handDepth) const;
 
-  // 0 to MaxCombined, 0 outside the boxes.
-  const Array2D<int32_t>& Combined() const { return m_combined; }
-  const Array2D<int32_t>& PreviousCombined() const { return m_previousCombined; }
+  // The map of the current or the previous frame, 0 to MaxCombined, and 0 outside the box. None when it was not built.
+  const Array2D<int32_t>* MapOf(const ZoDepthMapContainer& frame) const;
 
 private:
-  Array2D<uint16_t> m_foreground;  // 0 to 1000
-  Array2D<int32_t> m_combined;
-  Array2D<int32_t> m_previousCombined;
-  Rect2D m_combinedBounds;  // where the maps may differ from 0
-  Rect2D m_previousBounds;
+  struct CombinedMap {
+    Array2D<int32_t> values;
+    Rect2D box;
+    int64_t time = NoTime;  // of its frame
+  };
+  CombinedMap m_current;
+  CombinedMap m_previous;
 
   Array2D<int32_t> m_rowSums;
   Array2D<uint16_t> m_strongDepth;

@@ -34,29 +34,35 @@ void ZorHandTracker::ReadConfig(const std::string& configPath, bool verbose) {
 }
 
 bool ZorHandTracker::StartTracking(const ZoDepthMapContainer& frame, const XnPoint3D& position, const HandSize& size) {
+  if (!IsInView(frame, position)) return false;
+  if (StartInView(frame, position, size)) return true;
+  Stop();
+  return false;
+}
+
+bool ZorHandTracker::IsInView(const ZoDepthMapContainer& frame, const XnPoint3D& position) {
   if (!(position.Z > 0) || static_cast<int>(std::min(position.Z, 1e6f)) > frame.MaxDepth()) return false;
   const XnPoint3D pixel = frame.converter->RealWorldToProjective(position);
-  const bool isInView = pixel.X > -1 && pixel.X < static_cast<float>(frame.Width()) && pixel.Y > -1 &&
-                        pixel.Y < static_cast<float>(frame.Height());
-  if (!isInView || !Activate(frame, position)) return false;
+  return pixel.X > -1 && pixel.X < static_cast<float>(frame.Width()) && pixel.Y > -1 &&
+         pixel.Y < static_cast<float>(frame.Height());
+}
 
+bool ZorHandTracker::StartInView(const ZoDepthMapContainer& frame, const XnPoint3D& position, const HandSize& size) {
+  Activate(frame, position);
   m_segmenter.Start(position);
-  if (m_segmenter.Track(frame, nullptr, position, m_nId)) {
-    Stop();
-    return false;
-  }
-  BeginFrame();
+  const bool isElbow = m_segmenter.Track(frame, nullptr, position, m_nId).has_value();
   m_nHeadCounter = 0;
-  m_nPreparedTime = NoTime;
+  m_maps.Forget();
   m_boundaryHistory.Clear();
   ComputePredictionAndBounds(frame);
   m_handBounds = ToWorldBounds(frame, m_search.pixels, m_search.depths);
   const bool isMeasured = size.width != 0 || size.height != 0;
   m_size = isMeasured ? size : MeasureHandSize(frame, m_position, m_search.pixels);
-  return true;
+  return !isElbow;
 }
 
 void ZorHandTracker::BeginFrame() {
+  m_maps.BeginFrame();
   m_bForegroundPrepared = false;
   m_bHeadFound = false;
   m_fSearchScale = 1.0f;
@@ -68,40 +74,33 @@ void ZorHandTracker::CheckBounds(const ZoDepthMapContainer& frame, bool predicti
   m_mapBox = Rect2D();
   if (!(m_position.Z > 0)) return;
   const int margin = static_cast<int>(frame.converter->LengthToPixels(m_position.Z, MapMarginMm));
-  const Rect2D& box = m_search.pixels;
-  m_mapBox =
-      Rect2D{box.minX - margin, box.minY - margin, box.maxX + margin, box.maxY + margin}.ClippedTo(frame.Bounds());
+  m_mapBox = m_search.pixels.WidenedBy(margin).ClippedTo(frame.Bounds());
 }
 
 void ZorHandTracker::PrepareForSteps(const ZoDepthMapContainer& frame) {
   StageTimer timer("ZorTiming", "HandTrackerManager");
-  ZorHandSegmentationState& maps = m_scene.maps;
-  if (!m_bForegroundPrepared) m_scene.background.ComputeForegroundProbabilityMap(frame, m_mapBox, maps.Foreground());
+  if (!m_bForegroundPrepared) m_scene.background.ComputeForegroundProbabilityMap(frame, m_mapBox, m_scene.foreground);
   timer.Step(" - ZorHandTracker::ComputeForegroundProbabilityMap time: ", XN_LOG_VERBOSE);
-  maps.Combine(frame, m_scene.background, m_mapBox);
+  m_maps.Combine(frame, m_scene.background, m_scene.foreground, m_mapBox);
   timer.Step(" - ZorHandTracker::ComputeProbabilityMap time: ", XN_LOG_VERBOSE);
-  maps.KeepHand(m_scene.partition, m_nId, m_mapBox);
-  maps.ExcludeBoxes(frame, m_mapBox, m_search.depths, m_scene.extremePoints);
+  m_maps.KeepHand(m_scene.partition, m_nId, m_mapBox);
+  m_maps.ExcludeBoxes(frame, m_mapBox, m_search.depths, m_scene.extremePoints);
   timer.Step(" - ZorHandTracker::m_combinedProb time: ", XN_LOG_VERBOSE);
-  maps.Smooth(m_mapBox);
+  m_maps.Smooth(m_mapBox);
   timer.Step(" - ZorHandTracker::BoxFilter time: ", XN_LOG_VERBOSE);
   // Smoothing has carried something over to the other hands.
-  maps.KeepHand(m_scene.partition, m_nId, m_mapBox);
-  if (m_previousState == TrackerState::Lost) maps.FilterOutSmallRegions(frame, m_mapBox, m_position.Z);
+  m_maps.KeepHand(m_scene.partition, m_nId, m_mapBox);
+  if (m_previousState == TrackerState::Lost) m_maps.FilterOutSmallRegions(frame, m_mapBox, m_position.Z);
   timer.Step(" - ZorHandTracker::FilterOutSmallRegionsFromCombinedProbabilityMap time: ", XN_LOG_VERBOSE);
 
   constexpr float MinProbableAreaMm2 = 1000.0f;
-  if (maps.ProbableArea(frame, m_mapBox, m_search.depths, m_position.Z) < MinProbableAreaMm2) {
+  if (m_maps.ProbableArea(frame, m_mapBox, m_search.depths, m_position.Z) < MinProbableAreaMm2) {
     m_state = TrackerState::Lost;
     LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId << " low probability area";
   }
   timer.Step(" - ZorHandTracker::PrepareForSteps time: ", XN_LOG_VERBOSE);
 
-  // The frame before can only be compared when this tracker has made its map.
-  const bool knowsPreviousFrame = m_scene.frames.Previous().timestamp == m_nPreparedTime;
-  m_nPreparedTime = frame.timestamp;
-  if (knowsPreviousFrame && m_previousState == TrackerState::Active && m_state == TrackerState::Active)
-    ApplyMultipleTracking(frame);
+  if (m_previousState == TrackerState::Active && m_state == TrackerState::Active) ApplyMultipleTracking(frame);
 }
 
 MeanShiftSettings ZorHandTracker::SearchSettings() const {
@@ -112,7 +111,7 @@ MeanShiftSettings ZorHandTracker::SearchSettings() const {
 int ZorHandTracker::StepToConvergence(const ZoDepthMapContainer& frame) {
   HandSearch hand = CurrentSearch();
   const int iterations =
-      Converge(frame, m_scene.maps.Combined(), SearchSettings().Scaled(m_fSearchScale),
+      Converge(frame, *Maps().MapOf(frame), SearchSettings().Scaled(m_fSearchScale),
                m_fPredictionRadius * m_fSearchScale, m_predictor.Last().position, m_segmenter.Direction(), hand);
   m_position = hand.position;
   m_search = hand.region;
@@ -168,9 +167,21 @@ void ZorHandTracker::UpdateTrackerState(const ZoDepthMapContainer& frame) {
   }
 }
 
+void ZorHandTracker::TakeOver(const ZorHandTracker& finder) {
+  m_previousState = m_state = TrackerState::Active;
+  m_position = finder.m_position;
+  m_previousPosition = finder.m_previousPosition;
+  m_predictor.ReplaceLast(finder.m_predictor.Last());
+  m_fPredictionRadius = finder.m_fPredictionRadius;
+  m_search = finder.m_search;
+  m_handBounds = finder.m_handBounds;
+}
+
 ImageEdge ZorHandTracker::FindFieldOfViewEdge() const {
   constexpr int Margin = 2;
-  const Array2D<int32_t>& hand = m_scene.maps.Combined();
+  const Array2D<int32_t>* map = m_maps.MapOf(m_scene.frames.Current());
+  if (map == nullptr) return ImageEdge::None;
+  const Array2D<int32_t>& hand = *map;
   const Rect2D& box = m_search.pixels;
   for (int y = box.minY; y <= box.maxY; ++y)
     for (int x = box.minX; x <= box.maxX; ++x) {

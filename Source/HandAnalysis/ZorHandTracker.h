@@ -25,7 +25,7 @@ struct HandTrackingScene {
   ZorMultiResDepthMapContainer frames;
   ZorHandBackgroundModel background;
   ZorHandPartition partition;
-  ZorHandSegmentationState maps;
+  Array2D<uint16_t> foreground;             // its probability, 0 to 1000, where somebody has looked
   std::vector<Box3D<float>> extremePoints;  // mm; heads and the like, which are no hands
 };
 
@@ -55,6 +55,11 @@ public:
 
   void Validate(const ZoDepthMapContainer& frame) override;
 
+  // Another tracker has found the hand: goes on from there.
+  void TakeOver(const ZorHandTracker& finder);
+
+  // The maps that the hand is searched in.
+  virtual const ZorHandSegmentationState& Maps() const { return m_maps; }
   const Rect2D& MapBox() const { return m_mapBox; }
   const XnVector3D& Direction() const { return m_segmenter.Direction(); }
   const HandSize& Size() const { return m_size; }
@@ -68,6 +73,10 @@ protected:
   void UpdateTrackerState(const ZoDepthMapContainer& frame) override;
   void CheckBounds(const ZoDepthMapContainer& frame, bool predicting) override;
 
+  static bool IsInView(const ZoDepthMapContainer& frame, const XnPoint3D& position);
+  // Starts at a position in view. False when it is on an elbow instead; the tracker has started all the same.
+  bool StartInView(const ZoDepthMapContainer& frame, const XnPoint3D& position, const HandSize& size);
+
   // Chooses the scale of this frame's search; the hand may turn out lost.
   void ApplyMultipleTracking(const ZoDepthMapContainer& frame);
 
@@ -80,6 +89,7 @@ private:
   bool IsHead(const ZoDepthMapContainer& frame);
 
   Rect2D m_mapBox;  // where the probability maps are made: the searched pixels with a margin
+  ZorHandSegmentationState m_maps;
   float m_fSearchScale = 1.0f;
   HandSize m_size;
   HandSegmenter m_segmenter;
@@ -89,5 +99,4 @@ private:
   int m_nHeadCounter = 0;  // frames with a head in place of the hand
   bool m_bHeadFound = false;
   bool m_bForegroundPrepared = false;
-  int64_t m_nPreparedTime = NoTime;  // the last frame whose maps were made
 };

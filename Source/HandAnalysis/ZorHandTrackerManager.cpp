@@ -14,10 +14,24 @@ namespace {
 using S = HandTrackerManagerSettings;
 constexpr double MaxShort = std::numeric_limits<int16_t>::max();
 constexpr Setting<S> ManagerSettings[] = {
+    {"AllowMultipleHands", &S::allowMultipleHands},
+    {"TrackAdditionalHands", &S::trackAdditionalHands},
     {"AdaptiveDownscaleClosestVGA", &S::adaptiveDownscaleClosestVGA, -MaxShort, MaxShort},
     {"AdaptiveDownscaleClosestQVGA", &S::adaptiveDownscaleClosestQVGA, -MaxShort, MaxShort},
     {"UseExtremesTracking", &S::useExtremesTracking},
+    {"AdditionalHandsSearchBoundsX", &S::additionalHandsSearchBoundsX},
+    {"AdditionalHandsSearchBoundsY", &S::additionalHandsSearchBoundsY},
+    {"AdditionalHandsSearchBoundsZ", &S::additionalHandsSearchBoundsZ},
 };
+
+// In more than 40 % of its last frames the tracker had no hand's outline before it.
+bool HasPoorOutline(const ZorHandTracker& tracker) {
+  const auto& history = tracker.BoundaryHistory();
+  int failures = 0;
+  for (int i = 0; i < history.Count(); ++i)
+    failures += history[i];
+  return history.Count() > 3 && 10 * failures > 4 * history.Count();
+}
 
 }  // namespace
 
@@ -42,7 +56,9 @@ ZorHandTrackerManager::ZorHandTrackerManager(const xn::DepthGenerator& depth, co
   ResizeBuffers(m_scene.frames.Resolution());
   for (int i = 0; i < MaxHands; ++i) {
     m_trackers.push_back(std::make_unique<ZorHandTracker>(m_scene));
+    m_satellites.push_back(std::make_unique<ZorSatelliteTracker>(m_scene, *m_trackers.back()));
     m_trackers.back()->ReadConfig(configPath, verbose);
+    m_satellites.back()->ReadConfig(configPath, verbose);
   }
   m_hands.reserve(MaxHands);
   ZorExtremePointsReporter::Instance().Init(configPath, verbose);
@@ -62,7 +78,6 @@ int ZorHandTrackerManager::ChooseResolution(const xn::DepthMetaData& frame) cons
 void ZorHandTrackerManager::ResizeBuffers(int resolution) {
   m_handMask.SetResolution(resolution);
   m_scene.background.SetResolution(resolution);
-  m_scene.maps.SetResolution(resolution);
   m_scene.partition.Clear();
 }
 
@@ -92,7 +107,8 @@ void ZorHandTrackerManager::Update(const xn::DepthMetaData& frame) {
     // The background learns last: it would take a new hand for its own.
     UpdateBackgroundModel();
     timer.Step(" - UpdateBackgroundModel time: ");
-    m_scene.maps.KeepAsPrevious();
+    FindAdditionalHands();
+    timer.Step(" - FindAdditionalHands time: ");
     m_scene.frames.KeepAsPrevious();
   }
   timer.Total(" - Update time: ");
@@ -100,8 +116,6 @@ void ZorHandTrackerManager::Update(const xn::DepthMetaData& frame) {
 
 void ZorHandTrackerManager::UpdateTrackedHands() {
   const ZoDepthMapContainer& frame = m_scene.frames.Current();
-  m_scene.maps.BeginFrame();
-  m_scene.partition.Clear();
   m_scene.extremePoints.clear();
   if (m_settings.useExtremesTracking != 0)
     for (const ZorReportedPoint& point : ZorExtremePointsReporter::Instance().GetPoints())
@@ -112,8 +126,12 @@ void ZorHandTrackerManager::UpdateTrackedHands() {
     hand.tracker->ComputePredictionAndBounds(frame);
   }
   FixOverlappingTrackers();
-  for (const Hand& hand : m_hands)
+  UpdateHandPartition();
+  for (const Hand& hand : m_hands) {
+    const bool wasActive = hand.tracker->PreviousState() == TrackerState::Active;
     hand.tracker->Update(frame);
+    UpdateSatellite(hand, wasActive);
+  }
   ReportTrackedHands();
 }
 
@@ -129,6 +147,59 @@ void ZorHandTrackerManager::FixOverlappingTrackers() {
           SquaredDistance3(kept.Position(), later.Position()) < OverlapMm2)
         later.Stop();
     }
+}
+
+// Divides the foreground among hands that are close to each other. Those that touch are lost: nobody can tell them
+// apart.
+void ZorHandTrackerManager::UpdateHandPartition() {
+  constexpr float MarginMm = 150.0f;
+  const ZoDepthMapContainer& frame = m_scene.frames.Current();
+  BoundedList<HandTrackerSummary, MaxHands> hands;
+  for (const Hand& hand : m_hands) {
+    const ZorHandTracker& tracker = *hand.tracker;
+    if (tracker.State() == TrackerState::Inactive || tracker.MapBox().IsEmpty()) continue;
+    const int margin = static_cast<int>(frame.converter->LengthToPixels(tracker.Position().Z, MarginMm));
+    hands.Add({tracker.GetID(), tracker.MapBox().WidenedBy(margin).ClippedTo(frame.Bounds()), tracker.Position(),
+               tracker.Direction()});
+  }
+
+  const HandGroups groups = GroupOverlappingHands({hands.begin(), hands.end()});
+  Rect2D region;
+  for (const HandGroup& group : groups)
+    region.Add(group.pixelBox);
+  if (!region.IsEmpty()) m_scene.background.ComputeForegroundProbabilityMap(frame, region, m_scene.foreground);
+  m_scene.partition.Update(frame, groups, m_scene.foreground, m_touchingHands);
+
+  for (const Hand& hand : m_hands) {
+    ZorHandTracker& tracker = *hand.tracker;
+    if (tracker.State() != TrackerState::Active) continue;
+    if (tracker.MapBox().ClippedTo(region) == tracker.MapBox()) tracker.SetForegroundPrepared();
+    for (const auto& [first, second] : m_touchingHands)
+      if (tracker.GetID() == first || tracker.GetID() == second) tracker.SetState(TrackerState::Lost);
+  }
+}
+
+// A hand that has just been lost is looked for where it should be by now. What is found there counts when it still is
+// a hand in the next frame.
+void ZorHandTrackerManager::UpdateSatellite(const Hand& hand, bool wasActive) {
+  const ZoDepthMapContainer& frame = m_scene.frames.Current();
+  ZorHandTracker& tracker = *hand.tracker;
+  ZorSatelliteTracker& satellite = *hand.satellite;
+  const bool isSearching = satellite.PreviousState() == TrackerState::Active;
+  const bool startsSearch = !isSearching && wasActive && tracker.PreviousState() == TrackerState::Lost &&
+                            !HasPoorOutline(tracker) && satellite.StartAsSatellite(frame);
+  if (!isSearching && !startsSearch) return;
+
+  satellite.BeginFrame();
+  satellite.ComputePredictionAndBounds(frame);
+  satellite.Update(frame);
+  const bool hasFound = satellite.PreviousState() == TrackerState::Active;
+  if (startsSearch && hasFound) return;
+  if (hasFound && tracker.PreviousState() != TrackerState::Inactive) {
+    satellite.ZorHandTracker::Validate(frame);
+    if (satellite.State() == TrackerState::Active) tracker.TakeOver(satellite);
+  }
+  satellite.Stop();
 }
 
 void ZorHandTrackerManager::ReportTrackedHands() {
@@ -159,6 +230,31 @@ void ZorHandTrackerManager::UpdateBackgroundModel() {
   m_scene.background.Update(frame, m_handMask.Labels(), m_handMask.Label());
 }
 
+void ZorHandTrackerManager::FindAdditionalHands() {
+  constexpr uint32_t SearchPeriod = 5;
+  constexpr int SearchResolution = 2;
+  if (m_settings.allowMultipleHands == 0 || m_nFrameId % SearchPeriod != 0) return;
+  BoundedList<XnPoint3D, MaxHands> positions;
+  BoundedList<Box3D<float>, MaxHands> bounds;
+  for (const Hand& hand : m_hands) {
+    if (hand.tracker->State() != TrackerState::Active) continue;
+    positions.Add(hand.tracker->Position());
+    bounds.Add(hand.tracker->HandBounds());
+  }
+  if (positions.Empty()) return;
+
+  const float x = m_settings.additionalHandsSearchBoundsX;
+  const float y = m_settings.additionalHandsSearchBoundsY;
+  const float z = m_settings.additionalHandsSearchBoundsZ;
+  const ZoDepthMapContainer frame = m_scene.frames.Level(SearchResolution);
+  const std::optional<XnPoint3D> found = m_additionalHands.Search(
+      frame, m_scene.background, m_handMask, {positions.begin(), positions.end()}, {-x, -y, -z, x, y, z});
+  if (m_settings.useExtremesTracking != 0)
+    ZorExtremePointsReporter::Instance().FindNewCandidates(frame, ExtremePointKind::Other,
+                                                           {bounds.begin(), bounds.end()});
+  if (found && m_settings.trackAdditionalHands != 0) StartHand(*found, m_hands.front().tracker->Size());
+}
+
 uint32_t ZorHandTrackerManager::StartTracking(const xn::DepthMetaData& frame, const XnPoint3D& position) {
   for (const Hand& hand : m_hands)
     if (!hand.hasEnded && hand.tracker->PreviousState() == TrackerState::Active &&
@@ -170,36 +266,38 @@ uint32_t ZorHandTrackerManager::StartTracking(const xn::DepthMetaData& frame, co
 
 uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position, const HandSize& size) {
   StageTimer timer("ZorTiming", "HandTrackerManager");
-  ZorHandTracker* tracker = FindFreeTracker();
-  if (tracker == nullptr) return 0;
+  const std::size_t free = FindFreeTracker();
+  if (free == m_trackers.size()) return 0;
+  ZorHandTracker& tracker = *m_trackers[free];
   const uint32_t id = m_nNextHandId++;
-  tracker->SetID(id);
+  tracker.SetID(id);
   const ZoDepthMapContainer& frame = m_scene.frames.Current();
   if (HandCount() == 0) m_scene.background.Prime(frame);
   timer.Step(" - ZorHandTrackerManager::PrepareToTrackFirstHand time: ", XN_LOG_VERBOSE);
-  if (!tracker->StartTracking(frame, position, size)) return 0;
+  if (!tracker.StartTracking(frame, position, size)) return 0;
   timer.Step(" - ZorHandTrackerManager::newTracker->StartTracking time: ", XN_LOG_VERBOSE);
 
   // The hand was there before its tracker: what was learnt there is no background.
   m_handMask.Clear();
-  const Rect2D masked = m_handMask.Add(frame, position, tracker->Direction());
+  const Rect2D masked = m_handMask.Add(frame, position, tracker.Direction());
   for (int y = masked.minY; y <= masked.maxY; ++y)
     for (int x = masked.minX; x <= masked.maxX; ++x)
       if (m_handMask.Contains(x, y)) m_scene.background.Forget(x, y);
   timer.Step(" - ZorHandTrackerManager::ClearHandMask, AddToHandMask, m_bgModel.Reset (1) time: ", XN_LOG_VERBOSE);
 
-  m_hands.push_back({tracker});
-  Notify(MakeRecord(HandEvent::Created, *tracker));
+  m_hands.push_back({&tracker, m_satellites[free].get()});
+  Notify(MakeRecord(HandEvent::Created, tracker));
   timer.Step(" - ZorHandTrackerManager::SendHandAddedEvent time: ", XN_LOG_VERBOSE);
   timer.Total(" - ZorHandTrackerManager::StartTracking total time: ", XN_LOG_INFO);
   return id;
 }
 
-ZorHandTracker* ZorHandTrackerManager::FindFreeTracker() {
-  for (const std::unique_ptr<ZorHandTracker>& tracker : m_trackers)
-    if (std::none_of(m_hands.begin(), m_hands.end(), [&](const Hand& hand) { return hand.tracker == tracker.get(); }))
-      return tracker.get();
-  return nullptr;
+std::size_t ZorHandTrackerManager::FindFreeTracker() const {
+  const auto isFree = [&](const std::unique_ptr<ZorHandTracker>& tracker) {
+    return std::none_of(m_hands.begin(), m_hands.end(),
+                        [&](const Hand& hand) { return hand.tracker == tracker.get(); });
+  };
+  return std::find_if(m_trackers.begin(), m_trackers.end(), isFree) - m_trackers.begin();
 }
 
 bool ZorHandTrackerManager::StopTracking(uint32_t id) {
@@ -223,6 +321,7 @@ void ZorHandTrackerManager::EndHand(Hand& hand) {
   ZorHandEventRecord record = MakeRecord(HandEvent::Destroyed, *hand.tracker);
   record.position = {0, 0, 0};
   hand.hasEnded = true;
+  hand.satellite->Stop();
   Notify(record);
 }
 

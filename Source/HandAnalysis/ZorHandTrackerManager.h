@@ -7,15 +7,23 @@
 #include <string>
 #include <vector>
 
+#include "AdditionalHandSearch.h"
 #include "HandMask.h"
 #include "MotionPredictor.h"
 #include "ZoEventGenerator.h"
 #include "ZorExtremePointsReporter.h"
 #include "ZorHandEventRecord.h"
 #include "ZorHandTracker.h"
+#include "ZorSatelliteTracker.h"
 
 // Section "HandTrackerManager".
 struct HandTrackerManagerSettings {
+  int32_t allowMultipleHands = 1;    // look for further hands beside a followed one
+  int32_t trackAdditionalHands = 0;  // and follow them
+  // mm to every side of a followed hand
+  float additionalHandsSearchBoundsX = 400.0f;
+  float additionalHandsSearchBoundsY = 100.0f;
+  float additionalHandsSearchBoundsZ = 200.0f;
   int32_t adaptiveDownscaleClosestVGA = 4000;   // mm; from here on hands are tracked at 640x480
   int32_t adaptiveDownscaleClosestQVGA = 2500;  // mm; from here on at 320x240, and nearer ones at 160x120
   int32_t useExtremesTracking = 1;              // keep hands away from heads
@@ -41,6 +49,7 @@ private:
   // A hand from its start to its end. An ended one stays in the list as long as somebody walks it.
   struct Hand {
     ZorHandTracker* tracker;
+    ZorSatelliteTracker* satellite;
     bool hasEnded = false;
   };
   class Walk;
@@ -50,14 +59,17 @@ private:
   void TakeFrame(const xn::DepthMetaData& frame, bool withShifts);
 
   uint32_t StartHand(const XnPoint3D& position, const HandSize& size);
-  ZorHandTracker* FindFreeTracker();
+  std::size_t FindFreeTracker() const;
   void EndHand(Hand& hand);
   int HandCount() const;
 
   void UpdateTrackedHands();
   void FixOverlappingTrackers();
+  void UpdateHandPartition();
+  void UpdateSatellite(const Hand& hand, bool wasActive);
   void ReportTrackedHands();
   void UpdateBackgroundModel();
+  void FindAdditionalHands();
 
   ZorHandEventRecord MakeRecord(HandEvent event, const ZorHandTracker& tracker) const;
 
@@ -65,7 +77,10 @@ private:
   HandTrackingScene m_scene;
   HandMask m_handMask;
   std::vector<std::unique_ptr<ZorHandTracker>> m_trackers;
-  std::vector<Hand> m_hands;  // in the order in which they started
+  std::vector<std::unique_ptr<ZorSatelliteTracker>> m_satellites;  // one for each tracker
+  std::vector<Hand> m_hands;                                       // in the order in which they started
+  ZorHandPartition::HandPairs m_touchingHands;
+  AdditionalHandSearch m_additionalHands;
   int m_nWalks = 0;
   uint32_t m_nNextHandId = 1;
   uint32_t m_nFrameId = 0;  // of the last frame that was taken in
