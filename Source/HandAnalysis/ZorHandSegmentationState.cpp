@@ -91,8 +91,9 @@ void ZorHandSegmentationState::KeepHand(const ZorHandPartition& partition, uint3
 }
 
 void ZorHandSegmentationState::ExcludeBoxes(const ZoDepthMapContainer& frame, const Rect2D& box,
-                                            const DepthRange& depths, std::span<const Box3D<float>> excluded) {
-  if (excluded.empty() || depths.IsEmpty()) return;
+                                            const DepthRange& depths, const Box3D<float>& handBounds,
+                                            std::span<const Box3D<float>> objects) {
+  if (objects.empty() || depths.IsEmpty()) return;
   const WorldPointConverter& converter = *frame.converter;
   const auto toWorld = [&](int x, int y, int z) {
     return converter.ProjectiveToRealWorld(static_cast<float>(x), static_cast<float>(y), static_cast<float>(z));
@@ -103,9 +104,9 @@ void ZorHandSegmentationState::ExcludeBoxes(const ZoDepthMapContainer& frame, co
   region.Add(topLeft.X, topLeft.Y, topLeft.Z);
   region.Add(bottomRight.X, bottomRight.Y, bottomRight.Z);
 
-  for (const Box3D<float>& object : excluded) {
+  for (const Box3D<float>& object : objects) {
     const Box3D<float> shared = Intersection(object, region);
-    if (shared.IsEmpty()) continue;
+    if (shared.IsEmpty() || object.Overlaps(handBounds)) continue;
     const XnPoint3D bottomNear = converter.RealWorldToProjective({shared.minX, shared.minY, shared.minZ});
     const XnPoint3D topFar = converter.RealWorldToProjective({shared.maxX, shared.maxY, shared.maxZ});
     const Rect2D pixels = Rect2D{static_cast<int>(bottomNear.X), static_cast<int>(topFar.Y), static_cast<int>(topFar.X),

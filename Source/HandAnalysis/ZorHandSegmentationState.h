@@ -31,8 +31,9 @@ public:
   void Combine(const ZoDepthMapContainer& frame, const ZorHandBackgroundModel& background,
                const Array2D<uint16_t>& foreground, const Rect2D& box);
   void KeepHand(const ZorHandPartition& partition, uint32_t handId, const Rect2D& box);
+  // An object that meets the hand's own bounds is the hand, seen before anybody followed it.
   void ExcludeBoxes(const ZoDepthMapContainer& frame, const Rect2D& box, const DepthRange& depths,
-                    std::span<const Box3D<float>> excluded);
+                    const Box3D<float>& handBounds, std::span<const Box3D<float>> objects);
   void Smooth(const Rect2D& box);
   // Drops strong regions that are smaller than a hand at this depth, and all that is weak.
   void FilterOutSmallRegions(const ZoDepthMapContainer& frame, const Rect2D& box, float handDepth);

@@ -84,7 +84,7 @@ void ZorHandTracker::PrepareForSteps(const ZoDepthMapContainer& frame) {
   m_maps.Combine(frame, m_scene.background, m_scene.foreground, m_mapBox);
   timer.Step(" - ZorHandTracker::ComputeProbabilityMap time: ", XN_LOG_VERBOSE);
   m_maps.KeepHand(m_scene.partition, m_nId, m_mapBox);
-  m_maps.ExcludeBoxes(frame, m_mapBox, m_search.depths, m_scene.extremePoints);
+  m_maps.ExcludeBoxes(frame, m_mapBox, m_search.depths, m_handBounds, m_scene.extremePoints);
   timer.Step(" - ZorHandTracker::m_combinedProb time: ", XN_LOG_VERBOSE);
   m_maps.Smooth(m_mapBox);
   timer.Step(" - ZorHandTracker::BoxFilter time: ", XN_LOG_VERBOSE);

@@ -179,8 +179,8 @@ void ZorHandTrackerManager::UpdateHandPartition() {
   }
 }
 
-// A hand that has just been lost is looked for where it should be by now. What is found there counts when it still is
-// a hand in the next frame.
+// A hand that has just been lost may have turned back: a satellite looks for it. What that finds counts when it still
+// is a hand in the next frame.
 void ZorHandTrackerManager::UpdateSatellite(const Hand& hand, bool wasActive) {
   const ZoDepthMapContainer& frame = m_scene.frames.Current();
   ZorHandTracker& tracker = *hand.tracker;

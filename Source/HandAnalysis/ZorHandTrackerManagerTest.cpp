@@ -3,8 +3,10 @@
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <map>
 
 #include "DepthScene.h"
+#include "TestFile.h"
 
 namespace {
 
@@ -13,7 +15,9 @@ using testing::IsEmpty;
 
 class HandTrackerManagerTest : public testing::Test, private ZoEventListener<ZorHandEventRecord> {
 protected:
-  HandTrackerManagerTest() { manager.AddListener(this); }
+  explicit HandTrackerManagerTest(const std::string& configPath = "") : manager(scene.Camera().Node(), configPath) {
+    manager.AddListener(this);
+  }
 
   // A person's raised hand with its forearm.
   void ShowHands(std::initializer_list<XnPoint3D> hands) {
@@ -41,10 +45,11 @@ protected:
   }
 
   DepthScene scene{640, 480, 3000};
-  ZorHandTrackerManager manager{scene.Camera().Node(), ""};
+  ZorHandTrackerManager manager;
   int frame = 1;
   std::vector<std::string> events;  // kind and hand
   ZorHandEventRecord last{};
+  std::map<uint32_t, XnPoint3D> updates;                  // the last position of every hand
   std::function<void(const ZorHandEventRecord&)> answer;  // what the application does in an event
 
 private:
@@ -52,6 +57,7 @@ private:
     static const char* const Names[] = {"created ", "destroyed ", "updated ", "edge "};
     events.push_back(Names[static_cast<int>(record.event)] + std::to_string(record.handId));
     last = record;
+    if (record.event == HandEvent::Updated) updates[record.handId] = record.position;
     if (const auto react = answer) react(record);
   }
 };
@@ -150,6 +156,116 @@ TEST_F(HandTrackerManagerTest, TellsOfHandsAtTheEdgeOfTheView) {
     EXPECT_EQ(last.edge, edge);
     manager.StopTrackingAll();
   }
+}
+
+TEST_F(HandTrackerManagerTest, KeepsHandsApartThatPass) {
+  struct Case {
+    const char* name;
+    XnPoint3D from, to, otherFrom, otherTo;
+    int hidden;  // frames without the other hand
+  };
+  const Case cases[] = {
+      {"300 mm between them", {-150, 200, 1500}, {-150, -100, 1500}, {150, -100, 1500}, {150, 200, 1500}, 0},
+      {"side by side", {-200, 100, 1500}, {50, 100, 1500}, {-50, 100, 1500}, {200, 100, 1500}, 0},
+      {"one behind the other", {-250, 100, 1300}, {250, 100, 1300}, {250, 100, 1700}, {-250, 100, 1700}, 3},
+  };
+  for (const Case& c : cases) {
+    ShowHands({c.from, c.otherFrom});
+    const uint32_t first = Start(c.from);
+    const uint32_t second = Start(c.otherFrom);
+    constexpr int Steps = 30;
+    int seen = 0;
+    int otherSeen = 0;
+    for (int i = 1; i <= Steps; ++i) {
+      const float way = static_cast<float>(i) / Steps;
+      const XnPoint3D hand = c.from + (c.to - c.from) * way;
+      const XnPoint3D other = c.otherFrom + (c.otherTo - c.otherFrom) * way;
+      ShowHands({hand, other});
+      updates.clear();
+      Run();
+      seen += updates.contains(first) && Distance3(updates[first], hand) < 75;
+      otherSeen += updates.contains(second) && Distance3(updates[second], other) < 75;
+    }
+    EXPECT_EQ(seen, Steps) << c.name;
+    EXPECT_GE(otherSeen, Steps - c.hidden) << c.name;
+    manager.StopTrackingAll();
+  }
+}
+
+TEST_F(HandTrackerManagerTest, FollowsNoneOfTwoHandsThatTouch) {
+  const auto show = [&](float distance) { ShowHands({{-distance / 2, 100, 1500}, {distance / 2, 100, 1500}}); };
+  show(180);
+  Start({-90, 100, 1500});
+  Start({90, 100, 1500});
+  EXPECT_THAT(Run(), ElementsAre("updated 1", "updated 2"));
+  show(90);
+  EXPECT_THAT(Run(), IsEmpty());
+  show(260);
+  EXPECT_THAT(Run(), ElementsAre("updated 1", "updated 2"));
+}
+
+TEST_F(HandTrackerManagerTest, EndsTheLaterOfTwoTrackersOnOneHand) {
+  ShowHands({Hand});
+  Start(Hand);
+  Run(5);
+  const XnPoint3D position = last.position;
+  ShowHands({});
+  Run();
+  ShowHands({Hand});
+  EXPECT_EQ(Start(position), 2u) << "the first one is lost at the moment";
+  EXPECT_THAT(Run(), ElementsAre("updated 1", "destroyed 2"));
+}
+
+TEST_F(HandTrackerManagerTest, CatchesAHandThatTurnsBackAtOnce) {
+  XnPoint3D hand = {-600, 100, 1500};
+  ShowHands({hand});
+  Start(hand);
+  for (int i = 0; i < 12; ++i) {
+    hand.X += static_cast<float>(std::min(10 * i, 100));
+    ShowHands({hand});
+    ASSERT_THAT(Run(), ElementsAre("updated 1"));
+  }
+  hand.X -= 100;
+  ShowHands({hand});
+  EXPECT_THAT(Run(), IsEmpty());
+  for (int i = 0; i < 4; ++i) {
+    hand.X -= 100;
+    ShowHands({hand});
+    ASSERT_THAT(Run(), ElementsAre("updated 1")) << i;
+  }
+}
+
+TEST_F(HandTrackerManagerTest, FollowsASecondHandThatWasThereBefore) {
+  ShowHands({Hand, OtherHand});
+  Start(Hand);
+  Run(12);
+  EXPECT_EQ(Start(OtherHand), 2u);
+  EXPECT_THAT(Run(), ElementsAre("updated 1", "updated 2"));
+}
+
+class AdditionalHandsTest : public HandTrackerManagerTest {
+protected:
+  AdditionalHandsTest() : HandTrackerManagerTest(Settings().Path()) {}
+
+private:
+  static const TestFile& Settings() {
+    static const TestFile settings("[HandTrackerManager]\nTrackAdditionalHands=1\n");
+    return settings;
+  }
+};
+
+TEST_F(AdditionalHandsTest, AreFollowedNearAHand) {
+  constexpr XnPoint3D near = {200, 100, 1500};
+  constexpr XnPoint3D far = {350, 100, 1500};  // more than 400 mm from the followed one
+  ShowHands({Hand});
+  Start(Hand);
+  Run(8);
+  ShowHands({Hand, far});
+  EXPECT_THAT(Run(10), ElementsAre("updated 1"));
+  ShowHands({Hand, near});
+  EXPECT_THAT(Run(), ElementsAre("updated 1", "created 2"));
+  EXPECT_LT(Distance3(last.position, near), 75);
+  EXPECT_THAT(Run(10), ElementsAre("updated 1", "updated 2"));
 }
 
 }  // namespace
