@@ -98,6 +98,32 @@ TEST(HandsNode, FollowsARaisedHandUntilItIsGone) {
   EXPECT_THAT(hands.events, ElementsAre("destroyed 1"));
 }
 
+TEST(HandsNode, KeepsHandsApartThatPass) {
+  // About 300 mm beside each other, one goes up and the other down.
+  const auto reach = [](float left, float right) {
+    return Pose{{ReachFor({-25, left, 380}, 1750), ReachFor({-25, right, 380}, 1750)}};
+  };
+  Scene scene;
+  Person person(0, 2700);
+  person.Take(reach(150, -150), 30).Take(reach(-150, 150), 30).Take(reach(150, -150), 30);
+  scene.people.push_back(person);
+  TestCamera camera;
+  Hands hands(camera);
+  int frame = 0;
+  for (; frame < 30; ++frame)
+    camera.Show(scene.Render(frame));
+  const std::array<XnPoint3D, 25> joints = scene.Render(frame - 1).people[0].joints;
+  hands.node.StartTracking(joints[XN_SKEL_LEFT_HAND]);
+  hands.node.StartTracking(joints[XN_SKEL_RIGHT_HAND]);
+  for (; frame < person.Length(); ++frame) {
+    hands.events.clear();
+    const Frame& view = scene.Render(frame);
+    camera.Show(view);
+    ASSERT_THAT(hands.events, ElementsAre("updated 1", "updated 2")) << frame;
+    EXPECT_LT(Distance(hands.position, RightPalm(view)), 110) << frame;
+  }
+}
+
 TEST(HandsNode, EndsAllHandsWhenTheRecordingStartsOver) {
   Scene scene;
   scene.people.push_back(Person(0, 2700).Take(Psi(), 100));
