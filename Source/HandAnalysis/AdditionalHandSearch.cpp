@@ -34,7 +34,6 @@ std::optional<XnPoint3D> AdditionalHandSearch::Search(const ZoDepthMapContainer&
                                                       const HandMask& followed, std::span<const XnPoint3D> hands,
                                                       const Box3D<float>& offsets) {
   constexpr float MarginMm = 150.0f;
-  if (offsets.IsEmpty()) return std::nullopt;
   Box3D<float> reach;
   for (const XnPoint3D& hand : hands) {
     reach.Add(hand.X + offsets.minX, hand.Y + offsets.minY, hand.Z + offsets.minZ);

@@ -17,8 +17,8 @@
 // Looks for further hands beside those that are followed already.
 class AdditionalHandSearch {
 public:
-  // The frame may be smaller than the background and the mask of the followed hands. The offsets (mm) tell how far from
-  // a followed hand another one may be. Answers the one that is nearest to any.
+  // The frame may be smaller than the background and the mask of the followed hands, of which there must be one. The
+  // offsets (mm) tell how far from a followed hand another one may be. Answers the one that is nearest to any.
   std::optional<XnPoint3D> Search(const ZoDepthMapContainer& frame, const ZorHandBackgroundModel& background,
                                   const HandMask& followed, std::span<const XnPoint3D> hands,
                                   const Box3D<float>& offsets);

@@ -115,6 +115,7 @@ void ZorHandTrackerManager::Update(const xn::DepthMetaData& frame) {
 }
 
 void ZorHandTrackerManager::UpdateTrackedHands() {
+  StageTimer timer("ZorTiming", "HandTrackerManager");
   const ZoDepthMapContainer& frame = m_scene.frames.Current();
   m_scene.extremePoints.clear();
   if (m_settings.useExtremesTracking != 0)
@@ -125,14 +126,19 @@ void ZorHandTrackerManager::UpdateTrackedHands() {
     hand.tracker->BeginFrame();
     hand.tracker->ComputePredictionAndBounds(frame);
   }
+  timer.Step(" - UpdateTrackedHands::ComputePredictionAndBounds time: ", XN_LOG_VERBOSE);
   FixOverlappingTrackers();
+  timer.Step(" - UpdateTrackedHands::FixOverlappingTrackers time: ", XN_LOG_VERBOSE);
   UpdateHandPartition();
+  timer.Step(" - UpdateTrackedHands::UpdateHandPartition time: ", XN_LOG_VERBOSE);
   for (const Hand& hand : m_hands) {
     const bool wasActive = hand.tracker->PreviousState() == TrackerState::Active;
     hand.tracker->Update(frame);
     UpdateSatellite(hand, wasActive);
   }
+  timer.Step(" - UpdateTrackedHands::Update time: ", XN_LOG_VERBOSE);
   ReportTrackedHands();
+  timer.Step(" - UpdateTrackedHands - send event & stop tracking time: ", XN_LOG_VERBOSE);
 }
 
 // Of two trackers on the same hand the later one goes.
@@ -241,14 +247,15 @@ void ZorHandTrackerManager::FindAdditionalHands() {
     positions.Add(hand.tracker->Position());
     bounds.Add(hand.tracker->HandBounds());
   }
-  if (positions.Empty()) return;
-
   const float x = m_settings.additionalHandsSearchBoundsX;
   const float y = m_settings.additionalHandsSearchBoundsY;
   const float z = m_settings.additionalHandsSearchBoundsZ;
+  const Box3D<float> offsets = {-x, -y, -z, x, y, z};
+  if (positions.Empty() || offsets.IsEmpty()) return;
+
   const ZoDepthMapContainer frame = m_scene.frames.Level(SearchResolution);
-  const std::optional<XnPoint3D> found = m_additionalHands.Search(
-      frame, m_scene.background, m_handMask, {positions.begin(), positions.end()}, {-x, -y, -z, x, y, z});
+  const std::optional<XnPoint3D> found =
+      m_additionalHands.Search(frame, m_scene.background, m_handMask, {positions.begin(), positions.end()}, offsets);
   if (m_settings.useExtremesTracking != 0)
     ZorExtremePointsReporter::Instance().FindNewCandidates(frame, ExtremePointKind::Other,
                                                            {bounds.begin(), bounds.end()});
