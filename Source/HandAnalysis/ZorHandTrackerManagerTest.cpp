@@ -7,6 +7,7 @@
 
 #include "DepthScene.h"
 #include "TestFile.h"
+#include "TestPerson.h"
 
 namespace {
 
@@ -266,6 +267,22 @@ TEST_F(AdditionalHandsTest, AreFollowedNearAHand) {
   EXPECT_THAT(Run(), ElementsAre("updated 1", "created 2"));
   EXPECT_LT(Distance3(last.position, near), 75);
   EXPECT_THAT(Run(10), ElementsAre("updated 1", "updated 2"));
+}
+
+// The hand has slid onto it, or has been lost in front of it.
+TEST_F(HandTrackerManagerTest, LetsGoOfAHead) {
+  const TestPerson person;
+  const XnPoint3D hand = person.head - XnVector3D{0, 0, 80};
+  for (const auto& [framesLost, framesOnHead] : {std::pair{0, 5}, {1, 30}}) {
+    ShowHands({hand});
+    ASSERT_GT(Start(hand), 0u);
+    Run(3);
+    ShowHands({});
+    Run(framesLost);
+    scene.Clear();
+    person.AddTo(scene);
+    EXPECT_EQ(RunUntilDestroyed(), framesOnHead);
+  }
 }
 
 }  // namespace
