@@ -108,7 +108,7 @@ MeanShiftSettings ZorHandTracker::SearchSettings() const {
           m_trackerSettings.adjustDepthBoundsByHistogram != 0};
 }
 
-int ZorHandTracker::StepToConvergence(const ZoDepthMapContainer& frame) {
+void ZorHandTracker::StepToConvergence(const ZoDepthMapContainer& frame) {
   HandSearch hand = CurrentSearch();
   const int iterations =
       Converge(frame, *Maps().MapOf(frame), SearchSettings().Scaled(m_fSearchScale),
@@ -117,7 +117,6 @@ int ZorHandTracker::StepToConvergence(const ZoDepthMapContainer& frame) {
   m_search = hand.region;
   m_handBounds = hand.handBounds;
   if (iterations < 0) m_state = TrackerState::Lost;
-  return iterations;
 }
 
 bool ZorHandTracker::IsHead(const ZoDepthMapContainer& frame) {

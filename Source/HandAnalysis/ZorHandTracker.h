@@ -69,7 +69,7 @@ public:
 protected:
   const char* LogName() const override { return "HandTracker"; }
   void PrepareForSteps(const ZoDepthMapContainer& frame) override;
-  int StepToConvergence(const ZoDepthMapContainer& frame) override;
+  void StepToConvergence(const ZoDepthMapContainer& frame) override;
   void UpdateTrackerState(const ZoDepthMapContainer& frame) override;
   void CheckBounds(const ZoDepthMapContainer& frame, bool predicting) override;
 

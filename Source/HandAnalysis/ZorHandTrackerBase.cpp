@@ -81,17 +81,13 @@ void ZorHandTrackerBase::Update(const ZoDepthMapContainer& frame) {
   m_previousPosition = m_position;
 }
 
-int ZorHandTrackerBase::StepToConvergence(const ZoDepthMapContainer& frame) {
-  int iterations = 0;
-  while (iterations < m_settings.maxIterations) {
+void ZorHandTrackerBase::StepToConvergence(const ZoDepthMapContainer& frame) {
+  const float goodEnough = m_settings.convergenceDistance * m_settings.convergenceDistance;
+  for (int i = 0; i < m_settings.maxIterations; ++i) {
     const XnPoint3D before = m_position;
-    const bool found = UpdateBoundsAndCenter(frame);
-    ++iterations;
-    if (!found) break;
-    if (SquaredDistance3(m_position, before) <= m_settings.convergenceDistance * m_settings.convergenceDistance) break;
+    if (!UpdateBoundsAndCenter(frame) || SquaredDistance3(m_position, before) <= goodEnough) break;
   }
   m_handBounds = ToWorldBounds(frame, m_search.pixels, m_search.depths);
-  return iterations;
 }
 
 bool ZorHandTrackerBase::UpdateBoundsAndCenter(const ZoDepthMapContainer& frame) {

@@ -57,7 +57,7 @@ protected:
 
   // The steps of Update. Those before the last run only as long as the state is active.
   virtual void PrepareForSteps(const ZoDepthMapContainer&) {}
-  virtual int StepToConvergence(const ZoDepthMapContainer& frame);  // answers the number of iterations
+  virtual void StepToConvergence(const ZoDepthMapContainer& frame);
   virtual void Validate(const ZoDepthMapContainer&) {}
   virtual void UpdateTrackerState(const ZoDepthMapContainer& frame);
 
