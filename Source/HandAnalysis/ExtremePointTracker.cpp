@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr const char* LogMask = "ExtremePointTracker";
+
 using S = ExtremePointSettings;
 constexpr Setting<S> HeadTrackerSettings[] = {
     {"M_nMaxIterations", &S::maxIterations},
@@ -53,7 +55,14 @@ void ExtremePointTracker::Start(const ZoDepthMapContainer& frame, const XnPoint3
   m_nStartFrame = frame.frameId;
   m_position = position;
   m_fSearchDistance = searchDistance;
+  m_fExtraRayLength = 0;
   m_bounds = {};
+  m_motion = {};
+}
+
+void ExtremePointTracker::Reset() {
+  m_bActive = false;
+  m_motion = {};
 }
 
 void ExtremePointTracker::Update(const ZoDepthMapContainer& frame) {
@@ -61,18 +70,19 @@ void ExtremePointTracker::Update(const ZoDepthMapContainer& frame) {
   std::optional<RayMarching::Outline> outline;
   for (int step = 0; step < m_settings.maxIterations; ++step) {
     const XnPoint3D previous = m_position;
-    outline = Step(frame);
+    outline = Step(frame, step == 0);
     if (!outline) {
       m_bActive = false;
-      LogLine("ExtremePointTracker", XN_LOG_VERBOSE) << "Head no longer found";
+      LogLine(LogMask, XN_LOG_VERBOSE) << "Head no longer found";
       return;
     }
     if (Distance3(previous, m_position) <= m_settings.convergenceDistance) break;
   }
+  m_motion.Update(m_position, frame.timestamp);
   if (outline) m_bounds = BoundsOf(frame, *outline, m_position.Z);
 }
 
-std::optional<RayMarching::Outline> ExtremePointTracker::Step(const ZoDepthMapContainer& frame) {
+std::optional<RayMarching::Outline> ExtremePointTracker::Step(const ZoDepthMapContainer& frame, bool isFirst) {
   constexpr float MinRayLengthMm = 25.0f;
   const WorldPointConverter& converter = *frame.converter;
   const int depth = converter.ClampDepth(static_cast<int>(m_position.Z));
@@ -81,25 +91,30 @@ std::optional<RayMarching::Outline> ExtremePointTracker::Step(const ZoDepthMapCo
                              converter.CenterY() - m_position.Y * pixelsPerMm};
   const float pixelsPerDistance = pixelsPerMm * RayLengthFactor(frame);
   const int minLength = static_cast<int>(converter.LengthToPixels(m_position.Z, MinRayLengthMm));
-  const int maxLength = static_cast<int>(m_fSearchDistance * pixelsPerDistance);
+  int maxLength = static_cast<int>(m_fSearchDistance * pixelsPerDistance);
 
+  LogLine log(LogMask, XN_LOG_VERBOSE);
+  if (isFirst) {
+    maxLength += static_cast<int>(m_fExtraRayLength);
+    log << "First iter maxSearch added " << m_fExtraRayLength << ' ';
+  }
   LogLine rayLog("RayMarching", XN_LOG_VERBOSE);
   std::array<std::optional<ImagePoint>, HandRayCount> ends;
   for (int i = 0; i < HandRayCount; ++i) {
-    rayLog << "Bdy " << i << ' ';
+    log << "Bdy " << i << ' ';
     ends[i] = RayMarching::MarchRay(frame, {center, depth, HandRayDirections()[i]}, minLength, maxLength, rayLog);
   }
   const std::optional<RayMarching::Outline> outline = RayMarching::CalcCenter(ends);
   if (outline) m_fSearchDistance = converter.PixelSize(depth) * outline->radius;
   if (!outline || !(outline->radius >= converter.LengthToPixels(m_position.Z, static_cast<float>(m_nMinRadius))) ||
       !(outline->radius <= converter.LengthToPixels(m_position.Z, static_cast<float>(m_nMaxRadius)))) {
-    LogLine("ExtremePointTracker", XN_LOG_VERBOSE) << "Calc center failed";
+    log << "Calc center failed";
     return std::nullopt;
   }
   const std::optional<int> newDepth = RayMarching::CalcCenterDepth(
       frame, center, depth, outline->center, static_cast<int>(m_fSearchDistance * pixelsPerDistance), rayLog);
   if (!newDepth) {
-    LogLine("ExtremePointTracker", XN_LOG_VERBOSE) << "Calc center depth failed";
+    log << "Calc center depth failed";
     return std::nullopt;
   }
   const float size = converter.PixelSize(converter.ClampDepth(*newDepth));

@@ -23,6 +23,7 @@ TEST(ExtremePointTracker, FollowsAHead) {
     EXPECT_TRUE(tracker.Bounds().Contains(tracker.Position()));
   }
   EXPECT_NEAR(tracker.SearchDistance(), 110, 30);
+  EXPECT_NEAR(tracker.Motion().Predict(scene.Frame(21).timestamp).position.X, tracker.Position().X + 25, 10);
 
   scene.Clear();
   tracker.Update(scene.Frame(21));
@@ -44,6 +45,18 @@ TEST(ExtremePointTracker, EndsAtObjectsOfAnotherSize) {
     EXPECT_EQ(tracker.IsActive(), c.isFollowed) << c.radius;
     if (!c.isFollowed) continue;
     EXPECT_NEAR(tracker.SearchDistance(), c.radius, 20);
+  }
+}
+
+TEST(ExtremePointTracker, ReachesFartherWhenAsked) {
+  DepthScene scene;
+  scene.AddBall({0, 0, 1500}, 150);
+  ExtremePointTracker tracker(35, 200);
+  for (const float extraPixels : {0.0f, 10.0f, 0.0f}) {
+    tracker.Start(scene.Frame(1), {0, 0, 1350}, 70);
+    if (extraPixels > 0) tracker.SetExtraRayLength(extraPixels);
+    tracker.Update(scene.Frame(1));
+    EXPECT_EQ(tracker.IsActive(), extraPixels > 0);
   }
 }
 

@@ -105,6 +105,7 @@ bool HeadTest::IsDepthIsolated(const ZoHeadDetector::Blob& blob) const {
   for (int y = window.minY; y <= window.maxY; ++y)
     for (int x = window.minX; x <= window.maxX; ++x) {
       if (!blob.labels.Empty() && blob.labels(x, y) != blob.label) continue;
+      if (!blob.mask.Empty() && blob.mask(x, y) == 0) continue;
       if (blob.depths && !blob.depths->Contains(m_frame.depth(x, y))) continue;
       ++area;
       if (IsolationAt(m_frame.depth, x, y, distance, StepWithoutDepthMm) > MinStepMm) ++jumps;

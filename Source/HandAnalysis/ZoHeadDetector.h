@@ -19,6 +19,7 @@ public:
     std::optional<DepthRange> depths;  // only these pixels belong to it
     ConstMap labels;                   // only pixels with its label do
     uint16_t label = 0;
+    MapView<const uint32_t> mask;  // only pixels where it is not 0 do
   };
 
   bool Detect(const ZoDepthMapContainer& frame, const Blob& blob);

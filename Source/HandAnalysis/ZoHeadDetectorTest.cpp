@@ -59,6 +59,21 @@ TEST(ZoHeadDetector, MovesToTheMiddleOfTheHead) {
   EXPECT_TRUE(ZoHeadDetector().DetectAtPosition(scene.Frame(1), ear, true));
 }
 
+TEST(ZoHeadDetector, LooksOnlyAtThePixelsOfTheBlob) {
+  DepthScene scene;
+  Person.AddTo(scene);
+  const ZoDepthMapContainer frame = scene.Frame(1);
+  // The head, and as much of the trunk below it.
+  ZoHeadDetector::Blob blob;
+  blob.pixelBox = {72, 24, 88, 119};
+  blob.position = Person.head - XnVector3D{0, 0, 80};
+  EXPECT_FALSE(ZoHeadDetector().Detect(frame, blob));
+  Array2D<uint32_t> mask(120, 160, 0);
+  std::fill(mask.Row(0), mask.Row(40), 1u);
+  blob.mask = mask;
+  EXPECT_TRUE(ZoHeadDetector().Detect(frame, blob));
+}
+
 TEST(ZoHeadDetector, RefusesImpossiblePositions) {
   DepthScene scene;
   Person.AddTo(scene);

@@ -11,8 +11,9 @@ ZorExtremePointsReporter& ZorExtremePointsReporter::Instance() {
   return reporter;
 }
 
-void ZorExtremePointsReporter::Init(const std::string& configPath, bool verbose) {
+void ZorExtremePointsReporter::Init(const std::string& configPath, bool verbose, bool allowDetection) {
   if (m_bInitialized) return;
+  m_bAllowDetection = allowDetection;
   ZorHandDetector::Instance().Init(configPath, verbose);
   for (FollowedObject& object : m_objects)
     object.tracker.ReadConfig(configPath, verbose);
@@ -53,10 +54,13 @@ bool ZorExtremePointsReporter::RemoveDuplicates(const ExtremePointTracker& track
 }
 
 void ZorExtremePointsReporter::FindNewCandidates(const ZoDepthMapContainer& frame, ExtremePointKind kind,
-                                                 std::span<const Box3D<float>> excluded) {
+                                                 std::span<const Box3D<float>> excluded,
+                                                 const std::optional<Rect2D>& region) {
   ZorHandDetector& detector = ZorHandDetector::Instance();
-  const bool isSearched = kind == ExtremePointKind::Head ? detector.FindHeadCandidates(frame, m_candidates)
-                                                         : detector.GetComponents(frame, m_candidates);
+  const Rect2D searched = region.value_or(frame.Bounds());
+  const bool isSearched = kind == ExtremePointKind::Head
+                              ? detector.FindHeadCandidates(frame, searched, m_bAllowDetection, m_candidates)
+                              : detector.GetComponents(frame, searched, m_bAllowDetection, m_candidates);
   if (!isSearched) return;
   for (int label = 1; label < m_candidates.Count(); ++label) {
     const ZoCandidate& candidate = m_candidates[label];

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 
@@ -43,16 +44,17 @@ public:
 
   static ZorExtremePointsReporter& Instance();
 
-  // Takes effect once; later calls do nothing. Sets up the hand detector too.
-  void Init(const std::string& configPath, bool verbose);
+  // Takes effect once; later calls do nothing. Sets up the hand detector too. With allowDetection, new objects are also
+  // looked for in frames in which nobody has looked for hands.
+  void Init(const std::string& configPath, bool verbose, bool allowDetection = false);
 
   // Moves the followed objects on to this frame and makes them the reported points.
   void Update(const ZoDepthMapContainer& frame);
 
   // Starts to follow what is new among the regions that the hand detector found in this frame: heads, or anything.
-  // What overlaps an excluded box is left out.
+  // What overlaps an excluded box is left out. A search of the reporter's own covers this region, or the whole frame.
   void FindNewCandidates(const ZoDepthMapContainer& frame, ExtremePointKind kind,
-                         std::span<const Box3D<float>> excluded = {});
+                         std::span<const Box3D<float>> excluded = {}, const std::optional<Rect2D>& region = {});
 
   std::span<const ZorReportedPoint> GetPoints() const { return {m_points.begin(), m_points.end()}; }
 
@@ -71,6 +73,7 @@ private:
   bool AssignTracker(const ZoDepthMapContainer& frame, const XnPoint3D& position, ExtremePointKind kind);
 
   bool m_bInitialized = false;
+  bool m_bAllowDetection = false;
   std::array<FollowedObject, 20> m_objects;
   ZoPointBox m_candidates;
   BoundedList<ZorReportedPoint, MaxPoints> m_points;

@@ -68,6 +68,20 @@ TEST_F(ZorExtremePointsReporterTest, FindsAnythingButWhatIsExcluded) {
   EXPECT_GT(m_reporter.GetPoints()[0].position.X, 0);
 }
 
+TEST_F(ZorExtremePointsReporterTest, SearchesByItselfOnlyWhenAllowed) {
+  m_scene.AddBall({-300, 100, 1500}, 60);
+  m_scene.AddBall({300, 100, 1500}, 60);
+  const auto countFound = [&](int frameId, bool allowDetection, const std::optional<Rect2D>& region) {
+    ZorExtremePointsReporter reporter;
+    reporter.Init("", false, allowDetection);
+    reporter.FindNewCandidates(m_scene.Frame(frameId), ExtremePointKind::Other, {}, region);
+    return reporter.GetPoints().size();
+  };
+  EXPECT_EQ(countFound(1001, false, {}), 0u);
+  EXPECT_EQ(countFound(1001, true, {}), 2u);
+  EXPECT_EQ(countFound(1002, true, Rect2D{0, 0, 79, 119}), 1u);
+}
+
 TEST_F(ZorExtremePointsReporterTest, LeavesOneTrackerOnAnObject) {
   m_scene.AddBall({-100, 0, 1500}, 60);
   m_scene.AddBall({100, 0, 1500}, 60);

@@ -150,7 +150,7 @@ void ZorGestureRecognizerManager::FindNewHands(StageTimer& timer) {
     timer.Step(" - FindHandCandidates (with forearms) time: ");
   }
   if (m_settings.useHeadTracking != 0)
-    ZorExtremePointsReporter::Instance().FindNewCandidates(frame, ExtremePointKind::Head);
+    ZorExtremePointsReporter::Instance().FindNewCandidates(frame, ExtremePointKind::Head, {}, region);
 
   int assigned = 0;
   for (int label = 1; label < m_candidates.Count(); ++label) {

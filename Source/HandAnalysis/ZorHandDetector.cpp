@@ -1,5 +1,7 @@
 #include "ZorHandDetector.h"
 
+#include <limits>
+
 #include "ComponentFilters.h"
 #include "Log.h"
 #include "SettingsTable.h"
@@ -8,10 +10,10 @@
 namespace {
 
 using S = HandDetectorSettings;
-constexpr double MaxDepth = 65535;
+constexpr double AnyDepth = std::numeric_limits<int>::max();
 constexpr Setting<S> DetectorSettings[] = {
-    {"MaxDistanceForCC", &S::maxDistanceForCC, 0, MaxDepth},
-    {"MaxSupportedDepth", &S::maxSupportedDepth, 0, MaxDepth},
+    {"MaxDistanceForCC", &S::maxDistanceForCC, 0, AnyDepth},
+    {"MaxSupportedDepth", &S::maxSupportedDepth, 0, AnyDepth},
     {"UseDepthIsolationFilter", &S::useDepthIsolationFilter},
 };
 
@@ -119,16 +121,21 @@ void ZorHandDetector::FindHandCandidates(const ZoDepthMapContainer& frame, const
   });
 }
 
-bool ZorHandDetector::FindHeadCandidates(const ZoDepthMapContainer& frame, ZoPointBox& candidates) {
-  if (!GetComponents(frame, candidates)) return false;
+bool ZorHandDetector::FindHeadCandidates(const ZoDepthMapContainer& frame, const Rect2D& region, bool allowDetection,
+                                         ZoPointBox& candidates) {
+  if (!GetComponents(frame, region, allowDetection, candidates)) return false;
   FindHeads(frame);
   for (int label = 1; label < candidates.Count(); ++label)
     if (!m_isHead[label]) candidates.RemoveCandidate(label);
   return true;
 }
 
-bool ZorHandDetector::GetComponents(const ZoDepthMapContainer& frame, ZoPointBox& candidates) {
-  if (m_searchedFrame != Identify(frame)) return false;
+bool ZorHandDetector::GetComponents(const ZoDepthMapContainer& frame, const Rect2D& region, bool allowDetection,
+                                    ZoPointBox& candidates) {
+  if (m_searchedFrame != Identify(frame)) {
+    if (!allowDetection) return false;
+    DetectComponents(frame, region);
+  }
   candidates = m_components;
   return true;
 }

@@ -37,9 +37,12 @@ public:
   void FindHandCandidates(const ZoDepthMapContainer& frame, const Rect2D& region, const Array2D<uint16_t>* motionMap,
                           uint16_t motionThreshold, bool forearmFilter, ZoPointBox& candidates);
 
-  // The heads, or all regions, of a frame that was searched already. False when it was not.
-  bool FindHeadCandidates(const ZoDepthMapContainer& frame, ZoPointBox& candidates);
-  bool GetComponents(const ZoDepthMapContainer& frame, ZoPointBox& candidates);
+  // The heads, or all regions, of a frame that was searched already, wherever that was. If not, it is searched inside
+  // the region when that is allowed, and the answer is false when it is not.
+  bool FindHeadCandidates(const ZoDepthMapContainer& frame, const Rect2D& region, bool allowDetection,
+                          ZoPointBox& candidates);
+  bool GetComponents(const ZoDepthMapContainer& frame, const Rect2D& region, bool allowDetection,
+                     ZoPointBox& candidates);
 
 private:
   using Labels = std::array<bool, ZoPointBox::MaxLabels>;

@@ -41,13 +41,14 @@ TEST_F(ZorHandDetectorTest, TellsHandsFromHeads) {
   EXPECT_LT(Distance3(hands[0], Hand), 80) << hands[0];
 
   ZoPointBox candidates;
-  ASSERT_TRUE(m_detector.FindHeadCandidates(m_scene.Frame(1), candidates));
+  const Rect2D whole = Rect2D::Whole(160, 120);
+  ASSERT_TRUE(m_detector.FindHeadCandidates(m_scene.Frame(1), whole, false, candidates));
   const std::vector<XnPoint3D> heads = Positions(candidates);
   ASSERT_EQ(heads.size(), 1u);
   EXPECT_LT(Distance3(heads[0], Person.head), 130) << heads[0];
-  ASSERT_TRUE(m_detector.GetComponents(m_scene.Frame(1), candidates));
+  ASSERT_TRUE(m_detector.GetComponents(m_scene.Frame(1), whole, false, candidates));
   EXPECT_EQ(Positions(candidates).size(), 2u);
-  EXPECT_FALSE(m_detector.GetComponents(m_scene.Frame(2), candidates));
+  EXPECT_FALSE(m_detector.GetComponents(m_scene.Frame(2), whole, false, candidates));
 }
 
 TEST_F(ZorHandDetectorTest, FindsForearms) {
