@@ -23,7 +23,7 @@ public:
   void Forget(int x, int y);
 
   // Writes into the region's pixels how surely they lie in front of the background: 0 (background), 500 (undecided)
-  // to 1000. Other pixels of the target, which gets the frame's size, are unspecified.
+  // to 1000. Other pixels of the target keep their values, unless it has to change to the frame's size.
   void ComputeForegroundProbabilityMap(const ZoDepthMapContainer& frame, const Rect2D& region,
                                        Array2D<uint16_t>& probability);
 

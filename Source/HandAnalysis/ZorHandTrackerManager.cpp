@@ -6,8 +6,6 @@
 #include "Log.h"
 #include "SettingsTable.h"
 #include "Vector3.h"
-#include "ZorExtremePointsReporter.h"
-#include "ZorHandDetector.h"
 
 namespace {
 
@@ -94,7 +92,7 @@ void ZorHandTrackerManager::Update(const xn::DepthMetaData& frame) {
     m_scene.frames.SetResolution(resolution);
     ResizeBuffers(resolution);
   }
-  timer.Step(" - UpdateResolution time: ");
+  timer.Step(XN_LOG_INFO, " - Frame ", frame.FrameID(), ", UpdateResolution time: ");
   TakeFrame(frame, !m_hands.empty());
   timer.Step(" - container update time: ");
   if (m_settings.useExtremesTracking != 0) ZorExtremePointsReporter::Instance().Update(m_scene.frames.Current());
@@ -103,7 +101,7 @@ void ZorHandTrackerManager::Update(const xn::DepthMetaData& frame) {
     m_scene.frames.ForgetPrevious();
   } else {
     UpdateTrackedHands();
-    timer.Step(" - UpdateTrackedHands time: ");
+    timer.Step(XN_LOG_INFO, " - frameID ", m_nFrameId, ", UpdateTrackedHands (", m_hands.size(), " hands) time: ");
     // The background learns last: it would take a new hand for its own.
     UpdateBackgroundModel();
     timer.Step(" - UpdateBackgroundModel time: ");
@@ -131,7 +129,10 @@ void ZorHandTrackerManager::UpdateTrackedHands() {
   timer.Step(" - UpdateTrackedHands::FixOverlappingTrackers time: ", XN_LOG_VERBOSE);
   UpdateHandPartition();
   timer.Step(" - UpdateTrackedHands::UpdateHandPartition time: ", XN_LOG_VERBOSE);
+  LoseTouchingHands();
+  timer.Step(" - UpdateTrackedHands - update trackers state time: ", XN_LOG_VERBOSE);
   for (const Hand& hand : m_hands) {
+    if (hand.tracker->PreviousState() == TrackerState::Inactive) continue;  // it was on another one's hand
     const bool wasActive = hand.tracker->PreviousState() == TrackerState::Active;
     hand.tracker->Update(frame);
     UpdateSatellite(hand, wasActive);
@@ -155,8 +156,7 @@ void ZorHandTrackerManager::FixOverlappingTrackers() {
     }
 }
 
-// Divides the foreground among hands that are close to each other. Those that touch are lost: nobody can tell them
-// apart.
+// Divides the foreground among hands that are close to each other.
 void ZorHandTrackerManager::UpdateHandPartition() {
   constexpr float MarginMm = 150.0f;
   const ZoDepthMapContainer& frame = m_scene.frames.Current();
@@ -176,13 +176,18 @@ void ZorHandTrackerManager::UpdateHandPartition() {
   if (!region.IsEmpty()) m_scene.background.ComputeForegroundProbabilityMap(frame, region, m_scene.foreground);
   m_scene.partition.Update(frame, groups, m_scene.foreground, m_touchingHands);
 
-  for (const Hand& hand : m_hands) {
-    ZorHandTracker& tracker = *hand.tracker;
-    if (tracker.State() != TrackerState::Active) continue;
-    if (tracker.MapBox().ClippedTo(region) == tracker.MapBox()) tracker.SetForegroundPrepared();
-    for (const auto& [first, second] : m_touchingHands)
-      if (tracker.GetID() == first || tracker.GetID() == second) tracker.SetState(TrackerState::Lost);
-  }
+  for (const Hand& hand : m_hands)
+    if (hand.tracker->MapBox().ClippedTo(region) == hand.tracker->MapBox()) hand.tracker->SetForegroundPrepared();
+}
+
+// Nobody can tell apart hands that touch.
+void ZorHandTrackerManager::LoseTouchingHands() {
+  for (const auto& [first, second] : m_touchingHands)
+    for (const Hand& hand : m_hands) {
+      const uint32_t id = hand.tracker->GetID();
+      if ((id == first || id == second) && hand.tracker->State() == TrackerState::Active)
+        hand.tracker->SetState(TrackerState::Lost);
+    }
 }
 
 // A hand that has just been lost may have turned back: a satellite looks for it. What that finds counts when it still
@@ -201,7 +206,7 @@ void ZorHandTrackerManager::UpdateSatellite(const Hand& hand, bool wasActive) {
   satellite.Update(frame);
   const bool hasFound = satellite.PreviousState() == TrackerState::Active;
   if (startsSearch && hasFound) return;
-  if (hasFound && tracker.PreviousState() != TrackerState::Inactive) {
+  if (hasFound) {
     satellite.ZorHandTracker::Validate(frame);
     if (satellite.State() == TrackerState::Active) tracker.TakeOver(satellite);
   }

@@ -66,6 +66,7 @@ private:
   void UpdateTrackedHands();
   void FixOverlappingTrackers();
   void UpdateHandPartition();
+  void LoseTouchingHands();
   void UpdateSatellite(const Hand& hand, bool wasActive);
   void ReportTrackedHands();
   void UpdateBackgroundModel();

@@ -45,6 +45,12 @@ public:
   void Step(std::string_view text, XnLogSeverity severity = XN_LOG_INFO);      // since the step before
   void Total(std::string_view text, XnLogSeverity severity = XN_LOG_WARNING);  // since the timer was made
 
+  // A step whose text has values in it.
+  template <class... Parts>
+  void Step(XnLogSeverity severity, const Parts&... text) {
+    ((LogLine(m_strMask, severity) << m_strComponent) << ... << text) << m_stopwatch.Elapsed(true) * 1000;
+  }
+
 private:
   const char* m_strMask;
   const char* m_strComponent;

@@ -21,4 +21,12 @@ TEST(LogTest, ALineNamesItsMaskAndLevel) {
   EXPECT_EQ(Logged([] { LogLine("LogTest", XN_LOG_INFO) << "quiet"; }), "");
 }
 
+TEST(LogTest, AStageMayHaveValuesInItsText) {
+  const std::string line = Logged([] {
+    StageTimer timer("LogTest", "Tracker");
+    timer.Step(XN_LOG_WARNING, " - Frame ", 7, ", Update time: ");
+  });
+  EXPECT_TRUE(line.starts_with("LogTest (2): Tracker - Frame 7, Update time: ")) << line;
+}
+
 }  // namespace
