@@ -23,7 +23,8 @@ public:
   void Forget(int x, int y);
 
   // Writes into the region's pixels how surely they lie in front of the background: 0 (background), 500 (undecided)
-  // to 1000. Other pixels of the target keep their values, unless it has to change to the frame's size.
+  // to 1000. Up to 7 columns beside the region are overwritten too; the rest of the target stays as it is, unless
+  // it has to change to the frame's size.
   void ComputeForegroundProbabilityMap(const ZoDepthMapContainer& frame, const Rect2D& region,
                                        Array2D<uint16_t>& probability);
 
