@@ -58,6 +58,18 @@ TEST_F(HandBackgroundModelTest, RemovesSpecksAtHigherResolutions) {
   }
 }
 
+// Hands that are looked at one after the other share one map.
+TEST_F(HandBackgroundModelTest, LeavesOtherRegionsOfTheMapAlone) {
+  for (const int resolution : {2, 3, 4}) {
+    Start(resolution);
+    shift.Fill(Wall - 50);
+    EXPECT_EQ(Foreground(40, 40), 1000);
+    shift.Fill(Wall);
+    EXPECT_EQ(Foreground(100, 40), 0);
+    EXPECT_EQ(probability(40, 40), 1000) << columns;
+  }
+}
+
 TEST_F(HandBackgroundModelTest, LearnsWhatIsNoHand) {
   Start(2);
   shift.Fill(Wall - 100);
