@@ -1,8 +1,8 @@
-#include "ConnectedComponentDetector.h"
+#include "Maps/ConnectedComponentDetector.h"
 
 #include "DeviceModel.h"
+#include "Frames/Resolution.h"
 #include "Passes.h"
-#include "Resolution.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "Farfield.h"
 
-#include "FarfieldScene.h"
+#include "Background/FarfieldScene.h"
 #include "Passes.h"
 
 namespace {

@@ -1,6 +1,6 @@
+#include "Gestures/ZorGestureRecognizerManager.h"
 #include "MockDepth.h"
 #include "Passes.h"
-#include "ZorGestureRecognizerManager.h"
 
 namespace {
 

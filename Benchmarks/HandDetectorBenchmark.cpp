@@ -1,4 +1,4 @@
-#include "ZorHandDetector.h"
+#include "Detection/ZorHandDetector.h"
 
 #include "MockDepth.h"
 #include "Passes.h"

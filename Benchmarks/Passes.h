@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "Stopwatch.h"
+#include "Reports/Stopwatch.h"
 #include "SyntheticScene.h"
 
 // Machines differ, so speed is told in passes. One pass is the least that any depth middleware does with a frame: the

@@ -1,11 +1,11 @@
-#include "SensorDataStore.h"
+#include "Frames/SensorDataStore.h"
 
 #include <unistd.h>
 
 #include <fstream>
 
-#include "DownscaleKernels.h"
-#include "LabelPyramid.h"
+#include "Frames/LabelPyramid.h"
+#include "Maps/DownscaleKernels.h"
 #include "MockDepth.h"
 #include "Passes.h"
 

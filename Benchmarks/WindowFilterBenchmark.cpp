@@ -1,5 +1,5 @@
+#include "Maps/WindowFilterKernels.h"
 #include "Passes.h"
-#include "WindowFilterKernels.h"
 
 namespace {
 

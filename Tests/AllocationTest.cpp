@@ -3,9 +3,9 @@
 #include <cerrno>
 #include <cstdlib>
 
-#include "LabelPyramid.h"
+#include "Frames/LabelPyramid.h"
+#include "Frames/SensorDataStore.h"
 #include "MockDepth.h"
-#include "SensorDataStore.h"
 
 #ifndef __SANITIZE_ADDRESS__  // has an allocator of its own
 

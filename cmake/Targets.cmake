@@ -2,7 +2,7 @@
 #
 #   Thing.cpp         part of the library
 #   ThingTest.cpp     part of the library's test program
-#   ThingKernels.cpp  image kernels, built twice (see KernelPath.h)
+#   ThingKernels.cpp  image kernels, built twice (see Maps/KernelPath.h)
 
 # ulv_library(NAME [SUBFOLDERS folder...] [LINK target...]): the static library of the current folder
 # and its test program NAMETest, whose tests may use synthetic scenes.

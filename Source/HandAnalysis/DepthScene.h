@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "Geometry/Vector3.h"
 #include "MockDepth.h"
-#include "Vector3.h"
 #include "ZoDepthMapContainer.h"
 
 // For unit tests: what a depth camera sees of balls and limbs in front of a wall.

@@ -3,9 +3,9 @@
 #include <iostream>
 #include <utility>
 
-#include "DownscaleKernels.h"
-#include "FrameKernels.h"
-#include "SensorError.h"
+#include "Frames/FrameKernels.h"
+#include "Frames/SensorError.h"
+#include "Maps/DownscaleKernels.h"
 
 namespace {
 

@@ -5,12 +5,12 @@
 #include <cstdint>
 #include <vector>
 
-#include "Array2D.h"
-#include "MapView.h"
-#include "Rect2D.h"
-#include "Resolution.h"
-#include "ShiftTables.h"
-#include "WorldPointConverter.h"
+#include "Frames/Resolution.h"
+#include "Frames/ShiftTables.h"
+#include "Frames/WorldPointConverter.h"
+#include "Maps/Array2D.h"
+#include "Maps/MapView.h"
+#include "Maps/Rect2D.h"
 
 // Hands are analysed at 80x60 to 640x480: these are the resolution indices.
 inline constexpr int LowestHandResolution = 1;

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "DepthScene.h"
-#include "SensorError.h"
+#include "Frames/SensorError.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <span>
 #include <vector>
 
-#include "Box3D.h"
-#include "ZoFarfield.h"
+#include "Background/ZoFarfield.h"
+#include "Geometry/Box3D.h"
 
 // The background of a room with people in it: it knows where they are and does not learn them, and it clears what the
 // camera's projector shadow shows to be gone.

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "LaneMask.h"
+#include "Maps/LaneMask.h"
 
 namespace KERNEL_PATH {
 namespace {

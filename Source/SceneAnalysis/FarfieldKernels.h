@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "KernelPath.h"
+#include "Maps/KernelPath.h"
 
 // The steps of Farfield that visit every pixel, for one row of a map.
 

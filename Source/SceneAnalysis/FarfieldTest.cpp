@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <random>
 
-#include "FarfieldScene.h"
+#include "Background/FarfieldScene.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "SceneAnalyzer.h"
 
-#include "SensorDataStore.h"
+#include "Frames/SensorDataStore.h"
 #include "ShadowMask.h"
 
 namespace {

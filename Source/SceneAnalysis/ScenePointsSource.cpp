@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <sstream>
 
-#include "Log.h"
+#include "Reports/Log.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "TestFile.h"
+#include "Settings/TestFile.h"
 
 // For the messages of failing tests.
 static void PrintTo(const ScenePoint& point, std::ostream* out) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "MapView.h"
+#include "Maps/MapView.h"
 #include "ScenePoint.h"
 
 // One point on each of the users 1 to 9 of a label map, in order of their ids: the middle of his pixels, or near it

@@ -7,7 +7,7 @@
 #include <cstring>
 #include <filesystem>
 
-#include "Log.h"
+#include "Reports/Log.h"
 #include "UserPoints.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "MapView.h"
+#include "Maps/MapView.h"
 #include "SharedMemoryScenePoints.h"
 
 // Scene-server mode: a program outside the application remembers where the users are, so that an application that

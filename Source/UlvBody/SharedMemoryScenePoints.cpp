@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-#include "Log.h"
+#include "Reports/Log.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "UlvExportedSceneAnalyzer.h"
 
-#include "NodeGuard.h"
+#include "Events/NodeGuard.h"
 #include "UlvSceneAnalyzer.h"
 
 void UlvExportedSceneAnalyzer::GetDescription(XnProductionNodeDescription* description) {

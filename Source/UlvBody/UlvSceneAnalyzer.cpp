@@ -6,10 +6,10 @@
 #include <optional>
 #include <string_view>
 
-#include "Log.h"
-#include "NodeGuard.h"
+#include "Events/NodeGuard.h"
+#include "Frames/SensorError.h"
+#include "Reports/Log.h"
 #include "ScenePointsFile.h"
-#include "SensorError.h"
 
 namespace {
 

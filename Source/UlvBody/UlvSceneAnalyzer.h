@@ -6,11 +6,11 @@
 #include <memory>
 #include <string>
 
-#include "Array2D.h"
-#include "CallbackList.h"
+#include "Events/CallbackList.h"
+#include "Frames/SensorDataStore.h"
+#include "Maps/Array2D.h"
 #include "SceneAnalyzer.h"
 #include "SceneServerLink.h"
-#include "SensorDataStore.h"
 
 // The scene analyzer node: for every frame of a depth node, a map of user ids as large as the frame, and the floor.
 class UlvSceneAnalyzer : public xn::ModuleSceneAnalyzer, public xn::ModuleAlternativeViewPointInterface {

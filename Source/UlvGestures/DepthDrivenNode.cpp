@@ -1,7 +1,7 @@
 #include "DepthDrivenNode.h"
 
-#include "NodeGuard.h"
-#include "SensorError.h"
+#include "Events/NodeGuard.h"
+#include "Frames/SensorError.h"
 
 DepthDrivenNode::DepthDrivenNode(const char* name, const xn::DepthGenerator& depth) : m_depth(depth), m_strName(name) {
   XnUInt64 constShift;

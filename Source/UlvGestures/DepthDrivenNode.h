@@ -4,7 +4,7 @@
 
 #include <atomic>
 
-#include "CallbackList.h"
+#include "Events/CallbackList.h"
 
 // What both generators of this module are: they work on every frame of one depth node.
 class DepthDrivenNode : virtual public xn::ModuleGenerator {

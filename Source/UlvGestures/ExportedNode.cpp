@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "Log.h"
+#include "Reports/Log.h"
 
 XnStatus GetNeededDepthNode(xn::NodeInfoList* neededTrees, xn::DepthGenerator& depth) {
   if (neededTrees == nullptr || neededTrees->Begin() == neededTrees->End()) return XN_STATUS_MISSING_NEEDED_TREE;

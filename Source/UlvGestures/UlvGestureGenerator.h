@@ -5,9 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "CallbackList.h"
 #include "DepthDrivenNode.h"
-#include "ZorGestureRecognizerManager.h"
+#include "Events/CallbackList.h"
+#include "Gestures/ZorGestureRecognizerManager.h"
 
 // The gesture generator: recognises the gestures that an application has added in the pictures of a depth node.
 class UlvGestureGenerator : public xn::ModuleGestureGenerator,

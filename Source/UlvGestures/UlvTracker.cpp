@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "NodeGuard.h"
+#include "Events/NodeGuard.h"
 
 namespace {
 

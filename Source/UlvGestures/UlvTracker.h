@@ -4,10 +4,10 @@
 
 #include <string>
 
-#include "CallbackList.h"
 #include "DepthDrivenNode.h"
-#include "HandSmoothing.h"
-#include "ZorHandTrackerManager.h"
+#include "Events/CallbackList.h"
+#include "Tracking/HandSmoothing.h"
+#include "Tracking/ZorHandTrackerManager.h"
 
 // The hands generator: follows the hands that an application points out in the pictures of a depth node.
 class UlvTracker : public xn::ModuleHandsGenerator,

@@ -6,8 +6,8 @@
 #include "Floor/FloorPlane.h"
 #include "Floor/FloorPlaneSearch.h"
 #include "Floor/RegionMask.h"
-#include "MapView.h"
-#include "ProfileFile.h"
+#include "Maps/MapView.h"
+#include "Reports/ProfileFile.h"
 #include "ScenePoint.h"
 
 // Finds the floor as a plane in the background and keeps it from frame to frame, better with every one.

@@ -4,8 +4,8 @@
 
 #include <cmath>
 
+#include "Frames/Resolution.h"
 #include "MockDepth.h"
-#include "Resolution.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "Floor/FloorPlane.h"
-#include "ShiftTables.h"
-#include "WorldPointConverter.h"
+#include "Frames/ShiftTables.h"
+#include "Frames/WorldPointConverter.h"
 
 // The device's geometry, prepared for planes in shift space.
 class FloorGeometry {

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "DownscaleKernels.h"
-#include "WindowFilterKernels.h"
+#include "Maps/DownscaleKernels.h"
+#include "Maps/WindowFilterKernels.h"
 
 namespace {
 

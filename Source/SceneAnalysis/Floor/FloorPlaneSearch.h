@@ -7,7 +7,7 @@
 #include "Floor/FloorGeometry.h"
 #include "Floor/FloorPlane.h"
 #include "Floor/RegionMask.h"
-#include "MapView.h"
+#include "Maps/MapView.h"
 
 // Finds a floor of which nothing is known yet: looks for small patches in the lower third of the background that face
 // up, and fits a plane to those that lie about equally far below the camera.

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "Rect2D.h"
+#include "Maps/Rect2D.h"
 
 namespace {
 

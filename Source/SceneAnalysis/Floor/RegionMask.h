@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Array2D.h"
+#include "Maps/Array2D.h"
 #include "ScenePoint.h"
 
 // The pixels inside a polygon of scene points. Less than three points bound nothing: every pixel counts.

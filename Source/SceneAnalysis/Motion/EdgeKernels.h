@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "KernelPath.h"
+#include "Maps/KernelPath.h"
 
 // Stands for pixels without depth, which are far behind everything.
 inline constexpr uint16_t NoDepthDistance = 20000;  // mm

@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "Array2D.h"
-#include "MapView.h"
+#include "Maps/Array2D.h"
+#include "Maps/MapView.h"
 #include "RoomProjection.h"
 
 // A run of pixels of one row, with a depth edge on either side.

@@ -3,12 +3,12 @@
 #include <string>
 #include <vector>
 
-#include "Array2D.h"
-#include "MapView.h"
+#include "Maps/Array2D.h"
+#include "Maps/MapView.h"
 #include "Motion/MotionBlocks.h"
 #include "Motion/MotionCluster.h"
 #include "Motion/Suspect.h"
-#include "ProfileFile.h"
+#include "Reports/ProfileFile.h"
 #include "RoomProjection.h"
 
 // What the detector sees of a frame: maps of one size.

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "Box3D.h"
+#include "Geometry/Box3D.h"
 #include "Motion/MotionCluster.h"
 #include "RoomProjection.h"
 

@@ -4,9 +4,9 @@
 #include <filesystem>
 #include <iostream>
 
-#include "Log.h"
-#include "RecordingSource.h"
-#include "Resolution.h"
+#include "Frames/RecordingSource.h"
+#include "Frames/Resolution.h"
+#include "Reports/Log.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "Farfield.h"
 #include "Floor/FloorDetector.h"
-#include "MapView.h"
+#include "Maps/MapView.h"
 #include "Motion/MotionDetector.h"
 #include "Users/UserSegmentation.h"
 

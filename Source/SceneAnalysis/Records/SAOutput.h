@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "Box3D.h"
 #include "Floor/FloorPlane.h"
+#include "Geometry/Box3D.h"
 #include "Records/AlgoOutput.h"
 
 // The scene analysis of a recording: for each frame the floor, the user ids and a box around all users.

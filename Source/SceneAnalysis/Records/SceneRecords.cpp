@@ -1,8 +1,8 @@
 #include "Records/SceneRecords.h"
 
-#include "RecordingSource.h"
+#include "Frames/RecordingSource.h"
+#include "Frames/Resolution.h"
 #include "Records/FrameTextDump.h"
-#include "Resolution.h"
 #include "SceneAnalyzer.h"
 
 void SceneRecords::Init(const SceneAnalyzerSettings& settings, const std::string& recordingSource) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "BoundedList.h"
+#include "Maps/BoundedList.h"
 #include "Users/ComponentTable.h"
 #include "Users/SegmentationFrame.h"
 

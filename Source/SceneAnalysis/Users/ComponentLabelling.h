@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Array2D.h"
-#include "ConnectedComponentDetector.h"
-#include "ProfileFile.h"
+#include "Maps/Array2D.h"
+#include "Maps/ConnectedComponentDetector.h"
+#include "Reports/ProfileFile.h"
 #include "Users/ComponentTable.h"
 #include "Users/SceneUsers.h"
 #include "Users/SegmentationFrame.h"

@@ -5,7 +5,7 @@
 #include <limits>
 #include <vector>
 
-#include "Box3D.h"
+#include "Geometry/Box3D.h"
 
 inline constexpr int MaxUsers = 10;  // ids 1 to 10; 0 is nobody
 

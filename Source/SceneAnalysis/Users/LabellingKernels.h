@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "KernelPath.h"
-#include "Rect2D.h"
+#include "Maps/KernelPath.h"
+#include "Maps/Rect2D.h"
 
 // Maps of one size, "width" pixels a row.
 struct LabellingInputs {

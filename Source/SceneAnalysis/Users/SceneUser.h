@@ -3,8 +3,8 @@
 #include <array>
 #include <cstdint>
 
-#include "BoundedList.h"
-#include "Box3D.h"
+#include "Geometry/Box3D.h"
+#include "Maps/BoundedList.h"
 #include "Motion/Suspect.h"
 #include "RoomProjection.h"
 #include "Users/ComponentTable.h"

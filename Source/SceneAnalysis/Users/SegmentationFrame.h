@@ -4,9 +4,9 @@
 
 #include "Farfield.h"
 #include "Floor/FloorDetector.h"
-#include "MapView.h"
+#include "Frames/ShiftTables.h"
+#include "Maps/MapView.h"
 #include "RoomProjection.h"
-#include "ShiftTables.h"
 
 // One frame as the steps of user segmentation see it: all maps have the analysis resolution.
 struct SegmentationFrame {

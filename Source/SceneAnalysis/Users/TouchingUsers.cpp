@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "Log.h"
+#include "Reports/Log.h"
 
 namespace {
 

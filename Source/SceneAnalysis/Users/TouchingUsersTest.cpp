@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "FarfieldScene.h"
+#include "Background/FarfieldScene.h"
 #include "Users/TestFrame.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "SensorDataStore.h"
+#include "Frames/SensorDataStore.h"
 #include "Users/HoleFilling.h"
 #include "Users/LabelGluing.h"
 #include "Users/LabelPartition.h"

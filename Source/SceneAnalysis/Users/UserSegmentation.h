@@ -5,9 +5,9 @@
 
 #include "Farfield.h"
 #include "Floor/FloorDetector.h"
-#include "LabelPyramid.h"
+#include "Frames/LabelPyramid.h"
 #include "Motion/MotionDetector.h"
-#include "ProfileFile.h"
+#include "Reports/ProfileFile.h"
 #include "ScenePoint.h"
 #include "Users/ComponentLabelling.h"
 #include "Users/ComponentTable.h"

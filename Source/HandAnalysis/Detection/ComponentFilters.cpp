@@ -1,0 +1,181 @@
+#include "Detection/ComponentFilters.h"
+
+#include <cmath>
+#include <sstream>
+
+#include "Detection/DepthIsolation.h"
+#include "Detection/HandEdgeKernels.h"
+#include "Geometry/Vector3.h"
+#include "Reports/Log.h"
+
+namespace {
+
+constexpr float IsolationDistanceMm = 150.0f;  // from a pixel to the background that is compared with it
+constexpr int IsolationStepMm = 100;
+
+float SizeX(const ZoCandidate& c) {
+  return std::abs(c.worldBox.maxX - c.worldBox.minX);
+}
+float SizeY(const ZoCandidate& c) {
+  return std::abs(c.worldBox.maxY - c.worldBox.minY);
+}
+
+int ToPixels(const ZoDepthMapContainer& frame, float mm, float depth) {
+  return static_cast<int>(mm * frame.converter->PixelsPerMm(static_cast<int>(depth)));
+}
+
+struct ComponentText {
+  int label;
+  const ZoCandidate& component;
+  const char* areaText = " Area=";
+};
+std::ostream& operator<<(std::ostream& stream, const ComponentText& text) {
+  const ZoCandidate& c = text.component;
+  return stream << text.label << " CoM=" << c.position << text.areaText << c.area << " Pixel count=" << c.pixelCount
+                << " Size X=" << SizeX(c) << " Size Y=" << SizeY(c);
+}
+
+struct RectText {
+  const Rect2D& rect;
+};
+std::ostream& operator<<(std::ostream& stream, const RectText& text) {
+  const Rect2D& r = text.rect;
+  return stream << r.minX << ' ' << r.maxX << ' ' << r.minY << ' ' << r.maxY;
+}
+
+// Writes a component's depth steps into the log as a table; 0 for the pixels around it.
+void DumpIsolation(const ZoDepthMapContainer& frame, const ConstMap& labels, int distance, int stepWithoutDepth,
+                   const Rect2D& box, int label) {
+  if (!xnLogIsEnabled("HandDetector", XN_LOG_VERBOSE)) return;
+  for (int y = box.minY; y <= box.maxY; ++y) {
+    std::ostringstream row;
+    for (int x = box.minX; x <= box.maxX; ++x)
+      row << (labels(x, y) == label ? IsolationAt(frame.depth, x, y, distance, stepWithoutDepth) : 0) << '\t';
+    xnLogWriteNoEntry("HandDetector", XN_LOG_VERBOSE, "%s", row.str().c_str());
+  }
+}
+
+}  // namespace
+
+void ComputeComponentProperties(const ZoDepthMapContainer& frame, const ConstMap& labels, const Rect2D& region,
+                                ZoPointBox& components) {
+  const WorldPointConverter& converter = *frame.converter;
+  for (int y = region.minY; y <= region.maxY; ++y)
+    for (int x = region.minX; x <= region.maxX; ++x) {
+      const int label = labels(x, y);
+      if (label < 1 || label >= components.Count()) continue;
+      const int depth = frame.depth(x, y);
+      const XnPoint3D p =
+          converter.ProjectiveToRealWorld(static_cast<float>(x), static_cast<float>(y), static_cast<float>(depth));
+      ZoCandidate& component = components[label];
+      ++component.pixelCount;
+      component.area += converter.PixelArea(depth);
+      component.pixelBox.Add(x, y);
+      component.worldBox.Add(p.X, p.Y, p.Z);
+      component.position += p;
+    }
+  for (int label = 1; label < components.Count(); ++label)
+    if (ZoCandidate& component = components[label]; component.pixelCount > 0)
+      component.position /= static_cast<float>(component.pixelCount);
+}
+
+bool FilterTooSmall(ZoPointBox& components, int label) {
+  constexpr float MinAreaMm2 = 1500.0f;
+  constexpr int MinPixels = 5;
+  constexpr float MinSizeMm = 35.0f;
+  const ZoCandidate& c = components[label];
+  if (!c.Exists()) return false;
+  if (c.area >= MinAreaMm2 && c.pixelCount >= MinPixels && SizeX(c) >= MinSizeMm && SizeY(c) >= MinSizeMm) return true;
+  LogLine("HandDetector", XN_LOG_VERBOSE) << "HandsFilter1 (too small): Label=" << ComponentText{label, c};
+  components.RemoveCandidate(label);
+  return false;
+}
+
+bool FilterByImageBounds(const ZoDepthMapContainer& frame, ZoPointBox& components, int label) {
+  constexpr float SideMm = 150.0f;
+  constexpr float HeightMm = 500.0f;
+  constexpr int BehindMm = 75;  // what is farther behind the component is background
+  constexpr int MaxPixelsAbove = 5;
+  constexpr float MaxAreaAboveMm2 = 2500.0f;
+  const ZoCandidate& c = components[label];
+  if (!c.Exists()) return true;
+
+  const int depth = static_cast<int>(c.position.Z);
+  const int side = ToPixels(frame, SideMm, c.position.Z);
+  const int height = ToPixels(frame, HeightMm, c.position.Z);
+  const int startY = c.pixelBox.minY - 1;
+  const int endY = std::max(startY - height, 0);
+  const int startX = std::max(c.pixelBox.minX - side, 0);
+  const int endX = std::min(c.pixelBox.maxX + side, frame.Width() - 1);
+  int above = 0;
+  for (int y = startY; y >= endY; --y)
+    above += VectorPath::CountNearer(&frame.depth(startX, y), endX - startX, depth + BehindMm);
+  const float pixelArea = frame.converter->PixelArea(depth);
+  const float area = static_cast<float>(above) * pixelArea;
+  if (above <= MaxPixelsAbove || area <= MaxAreaAboveMm2) return true;
+
+  LogLine("HandDetector", XN_LOG_VERBOSE)
+      << "HandsFilter3 - too much area above: label=" << label << " (" << c.position.X << ", " << c.position.Y << ", "
+      << c.position.Z << "), iCounter (pixels) " << above << " pixelArea " << pixelArea << " Total area " << area
+      << " Box height in pixels " << height;
+  LogLine("HandDetector", XN_LOG_VERBOSE)
+      << "iStartPointY " << startY << " iEndPointY" << endY << "iStartPointX " << startX << " iEndPointX" << endX;
+  LogLine("HandDetector", XN_LOG_VERBOSE) << "Image bounds " << RectText{c.pixelBox};
+  components.RemoveCandidate(label);
+  return false;
+}
+
+bool ConstJumpFilter(const ZoDepthMapContainer& frame, const ConstMap& labels, int stepWithoutDepth,
+                     ZoPointBox& components, int label) {
+  constexpr float MinAreaMm2 = 400.0f;
+  constexpr float MinShare = 0.6f;
+  const ZoCandidate& c = components[label];
+  if (!c.Exists()) return true;
+
+  const int distance = ToPixels(frame, IsolationDistanceMm, c.position.Z);
+  int isolated = 0;
+  for (int y = c.pixelBox.minY; y <= c.pixelBox.maxY; ++y)
+    for (int x = c.pixelBox.minX; x <= c.pixelBox.maxX; ++x)
+      if (labels(x, y) == label && IsolationAt(frame.depth, x, y, distance, stepWithoutDepth) > IsolationStepMm)
+        ++isolated;
+  const float area = static_cast<float>(isolated) * frame.converter->PixelArea(static_cast<int>(c.position.Z));
+  const float share = static_cast<float>(isolated) / static_cast<float>(c.pixelCount);
+  if (area >= MinAreaMm2 && share >= MinShare) return true;
+
+  if (area < MinAreaMm2)
+    LogLine("HandDetector", XN_LOG_VERBOSE)
+        << "HandsConstJumpFilter (small const jump area): Label=" << ComponentText{label, c, " Area= "}
+        << " Const jump pixels=" << isolated << " Const jump area=" << area;
+  else
+    LogLine("HandDetector", XN_LOG_VERBOSE)
+        << "HandsConstJumpFilter (small const jump ratio): Label=" << ComponentText{label, c}
+        << " Const jump pixels=" << isolated << " Const jump area=" << area << " Const jump perc=" << share
+        << " Image BBox=" << RectText{c.pixelBox};
+  DumpIsolation(frame, labels, distance, stepWithoutDepth, c.pixelBox, label);
+  components.RemoveCandidate(label);
+  return false;
+}
+
+bool HandsMovementFilter(const ZoDepthMapContainer& frame, const ConstMap& labels, const ConstMap& motion,
+                         uint16_t threshold, ZoPointBox& components, int label) {
+  constexpr float MinAreaMm2 = 400.0f;
+  constexpr float MinShare = 0.5f;
+  const ZoCandidate& c = components[label];
+  if (!c.Exists()) return true;
+
+  int moving = 0;
+  for (int y = c.pixelBox.minY; y <= c.pixelBox.maxY; ++y)
+    for (int x = c.pixelBox.minX; x <= c.pixelBox.maxX; ++x)
+      if (labels(x, y) == label && motion(x, y) >= threshold) ++moving;
+  const float pixelSize = frame.converter->PixelSizeFactor() * c.position.Z;
+  const float area = pixelSize * pixelSize * static_cast<float>(moving);
+  const float share = static_cast<float>(moving) / static_cast<float>(c.pixelCount);
+  if (area >= MinAreaMm2 && share >= MinShare) return true;
+
+  LogLine line("HandDetector", XN_LOG_VERBOSE);
+  line << "HandsMovementFilter (small moving area): Label=" << ComponentText{label, c, " Area= "}
+       << " Moving pixels=" << moving << " Moving area=" << area;
+  if (area >= MinAreaMm2) line << " Moving perc: " << share;
+  components.RemoveCandidate(label);
+  return false;
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+#include "Detection/RayMarching.h"
+#include "Geometry/Box3D.h"
+#include "Tracking/MotionPredictor.h"
+#include "ZoDepthMapContainer.h"
+
+struct ExtremePointSettings {
+  int32_t maxIterations = 5;
+  float convergenceDistance = 10.0f;  // mm
+};
+
+// Follows one roughly round object, in practice a head, by the outline that rays from its middle find.
+class ExtremePointTracker {
+public:
+  // Outlines with a radius outside these bounds (mm) end the tracking.
+  ExtremePointTracker(int minRadius, int maxRadius) : m_nMinRadius(minRadius), m_nMaxRadius(maxRadius) {}
+  void ReadConfig(const std::string& configPath, bool verbose);
+
+  void Start(const ZoDepthMapContainer& frame, const XnPoint3D& position, float searchDistance);
+  void Update(const ZoDepthMapContainer& frame);
+  void Reset();
+
+  // Lets the first rays of every update, which go out from where the object was a frame ago, reach this many pixels
+  // farther. Until the next start.
+  void SetExtraRayLength(float pixels) { m_fExtraRayLength = pixels; }
+
+  bool IsActive() const { return m_bActive; }
+  uint32_t StartFrame() const { return m_nStartFrame; }
+  float SearchDistance() const { return m_fSearchDistance; }  // mm; after a fit, the radius of the outline
+  const XnPoint3D& Position() const { return m_position; }
+  const Box3D<float>& Bounds() const { return m_bounds; }
+  const ZoLinearMotionPredictor& Motion() const { return m_motion; }  // from the last two updates since the start
+
+private:
+  // Moves the position to the middle of the object. Nothing when the object is not found.
+  std::optional<RayMarching::Outline> Step(const ZoDepthMapContainer& frame, bool isFirst);
+
+  int m_nMinRadius;
+  int m_nMaxRadius;
+  ExtremePointSettings m_settings;
+  bool m_bActive = false;
+  uint32_t m_nStartFrame = 0;
+  float m_fSearchDistance = 0;
+  float m_fExtraRayLength = 0;
+  XnPoint3D m_position = {0, 0, 0};
+  ZoLinearMotionPredictor m_motion;
+  Box3D<float> m_bounds;
+};

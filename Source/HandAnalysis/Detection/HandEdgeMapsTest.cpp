@@ -1,0 +1,82 @@
+#include "Detection/HandEdgeMaps.h"
+
+#include <gtest/gtest.h>
+
+#include "DepthScene.h"
+
+namespace {
+
+constexpr int MaxDepth = 4200;
+
+void AddBox(DepthScene& scene, const Rect2D& box, int depth) {
+  for (int y = box.minY; y <= box.maxY; ++y)
+    for (int x = box.minX; x <= box.maxX; ++x)
+      scene.Depth()(x, y) = static_cast<uint16_t>(depth);
+}
+
+class HandEdgeMapsTest : public testing::Test {
+protected:
+  void Find(const NarrowObjects& objects) {
+    const ZoDepthMapContainer frame = m_scene.Frame(1);
+    Rect2D region = frame.Bounds();
+    m_edges.ComputeSobel(frame, region);
+    m_edges.ComputeVerticalDistance(frame, region);
+    m_found.Assign(frame.Height(), frame.Width(), 0);
+    m_edges.ComputeDistanceFromEdges(frame, region, objects, MaxDepth, m_found);
+  }
+
+  DepthScene m_scene;
+  HandEdgeMaps m_edges;
+  Array2D<uint16_t> m_found;
+};
+
+// At 1 m a pixel covers 6.95 mm: 150 mm are 21.6 pixels.
+TEST_F(HandEdgeMapsTest, FindsWhatIsNarrow) {
+  struct Case {
+    int width, depth;
+    bool isNarrow;
+  };
+  for (const Case& c : {Case{10, 1000, true},
+                        {20, 1000, true},
+                        {23, 1000, false},
+                        {12, 2000, false},
+                        {9, 2000, true},
+                        {10, 2430, false}}) {
+    m_scene.Clear();
+    AddBox(m_scene, {60, 20, 60 + c.width - 1, 119}, c.depth);
+    Find({.minStep = 80});
+    for (int x = 60; x < 60 + c.width; ++x)
+      EXPECT_EQ(m_found(x, 60), c.isNarrow ? c.depth : 0) << c.width << ' ' << c.depth << ' ' << x;
+    EXPECT_EQ(m_found(40, 60), 0);
+    EXPECT_EQ(m_found(65, 10), 0);
+  }
+}
+
+TEST_F(HandEdgeMapsTest, KeepsTheTopOfWhatIsNarrow) {
+  AddBox(m_scene, {60, 20, 80, 119}, 1000);
+  Find({.minStep = 150, .nearTopEdge = true});
+  for (const auto& [y, expected] : {std::pair{19, 0}, {20, 1000}, {40, 1000}, {44, 0}, {100, 0}})
+    EXPECT_EQ(m_found(70, y), expected) << y;
+}
+
+TEST_F(HandEdgeMapsTest, TakesNoDepthForFar) {
+  m_scene.Depth().Fill(0);
+  AddBox(m_scene, {60, 20, 75, 80}, 800);
+  Find({.minStep = 150, .nearTopEdge = true});
+  EXPECT_EQ(m_edges.GradientX()(60, 50), 800 - 10000);
+  EXPECT_EQ(m_edges.GradientAux()(70, 20), 10000 - 800);
+  EXPECT_EQ(m_found(70, 30), 800);
+  EXPECT_EQ(m_found(50, 30), 0);
+}
+
+TEST_F(HandEdgeMapsTest, WorksOnGroupsOfEightColumns) {
+  AddBox(m_scene, {0, 0, 159, 119}, 1000);
+  AddBox(m_scene, {30, 0, 159, 119}, 2000);
+  const ZoDepthMapContainer frame = m_scene.Frame(1);
+  Rect2D region = {13, 10, 50, 90};
+  m_edges.ComputeSobel(frame, region);
+  EXPECT_EQ(region, (Rect2D{8, 10, 55, 90}));
+  EXPECT_EQ(m_edges.GradientX()(30, 11), 1000);
+}
+
+}  // namespace

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "ImagePoint.h"
+#include "Reports/Log.h"
+#include "ZoDepthMapContainer.h"
+
+// Finds the outline of an object by walks over the image that start on it and end where its surface does. Something in
+// front of the object only interrupts a walk.
+namespace RayMarching {
+
+struct Ray {
+  ImagePoint start;
+  int startDepth;  // mm
+  ImagePoint direction;
+};
+
+// The last point on the object. Nothing when the walk does not find the outline within the maximum number of steps, or
+// leaves the object for good before the minimum.
+std::optional<ImagePoint> MarchRay(const ZoDepthMapContainer& frame, const Ray& ray, int minSteps, int maxSteps,
+                                   LogLine& log);
+
+// The depth of the object at a new centre, from the way there. Nothing when the way ends before it.
+std::optional<int> CalcCenterDepth(const ZoDepthMapContainer& frame, ImagePoint oldCenter, int oldDepth,
+                                   ImagePoint newCenter, int steps, LogLine& log);
+
+// An ellipse in the image, 1.2 times as high as it is wide, like a head.
+struct Outline {
+  static constexpr float Height = 1.2f;
+
+  ImagePoint center;
+  float radius = 0;  // the larger one, pixels
+};
+
+// Through the points that the rays of a full circle have found. The upper ones count most. Nothing for fewer than five
+// points, or when they do not lie on an ellipse.
+std::optional<Outline> CalcCenter(std::span<const std::optional<ImagePoint>> points);
+
+}  // namespace RayMarching

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <array>
+#include <cstdint>
+#include <string>
+
+#include "Detection/ForearmFilter.h"
+#include "Detection/HandEdgeMaps.h"
+#include "Detection/ZoHeadDetector.h"
+#include "Detection/ZoPointBox.h"
+#include "Maps/Array2D.h"
+#include "Maps/ConnectedComponentDetector.h"
+#include "Maps/Rect2D.h"
+#include "ZoDepthMapContainer.h"
+
+struct HandDetectorSettings {
+  uint32_t maxDistanceForCC = 50;       // mm between neighbouring pixels of one region
+  uint32_t maxSupportedDepth = 4200;    // mm
+  int32_t useDepthIsolationFilter = 0;  // keep only regions that stand free
+};
+
+// Finds what may be a hand in a depth frame: regions close to a left, a right and an upper depth edge. The module has
+// one, and the regions of a frame are searched once for all who ask.
+class ZorHandDetector {
+public:
+  static ZorHandDetector& Instance();
+
+  // Takes effect once; later calls do nothing.
+  void Init(const std::string& configPath, bool verbose);
+
+  // The hand candidates inside the region: no heads; with a motion map (of the frame's size) only what moves, that is,
+  // has pixels of at least the threshold; with forearmFilter only what sits on a forearm. A motion map of another size
+  // leaves the candidates as they are. Each test is made once for a frame and region: later calls get its results,
+  // whatever motion map they bring.
+  void FindHandCandidates(const ZoDepthMapContainer& frame, const Rect2D& region, const Array2D<uint16_t>* motionMap,
+                          uint16_t motionThreshold, bool forearmFilter, ZoPointBox& candidates);
+
+  // The heads, or all regions, of a frame that was searched already, wherever that was. If not, it is searched inside
+  // the region when that is allowed, and the answer is false when it is not.
+  bool FindHeadCandidates(const ZoDepthMapContainer& frame, const Rect2D& region, bool allowDetection,
+                          ZoPointBox& candidates);
+  bool GetComponents(const ZoDepthMapContainer& frame, const Rect2D& region, bool allowDetection,
+                     ZoPointBox& candidates);
+
+private:
+  using Labels = std::array<bool, ZoPointBox::MaxLabels>;
+
+  // The frame that the components belong to.
+  struct SearchedFrame {
+    XnNodeHandle node = nullptr;
+    uint32_t frameId = 0;
+    int64_t timestamp = 0;
+    int resolution = NoResolution;
+    bool operator==(const SearchedFrame&) const = default;
+  };
+  // What a filter has removed. It runs once for each set of components.
+  struct FilterResults {
+    bool known = false;
+    Labels removed = {};
+  };
+
+  static SearchedFrame Identify(const ZoDepthMapContainer& frame) {
+    return {frame.node, frame.frameId, frame.timestamp, frame.Resolution()};
+  }
+  void ReadConfig(const std::string& configPath, bool verbose);
+  void DetectComponents(const ZoDepthMapContainer& frame, const Rect2D& region);
+  void FindHeads(const ZoDepthMapContainer& frame);
+  template <class Test>
+  static void Filter(ZoPointBox& candidates, FilterResults& results, const Test& test);
+
+  bool m_bInitialized = false;
+  HandDetectorSettings m_settings;
+
+  HandEdgeMaps m_edges;
+  Array2D<uint16_t> m_edgeDistanceMap;  // the depth of what may be part of a hand
+  ConnectedComponentDetector m_labeller;
+  ZoHeadDetector m_headDetector;
+  ForearmFilter m_forearmFilter;
+
+  SearchedFrame m_searchedFrame;
+  Rect2D m_searchedRegion;
+  xn::SceneMetaData m_labels;
+  ZoPointBox m_components;
+  bool m_bHeadsKnown = false;
+  Labels m_isHead = {};
+  FilterResults m_withoutMotion;
+  FilterResults m_withoutForearm;
+};

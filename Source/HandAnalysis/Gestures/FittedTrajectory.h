@@ -1,0 +1,78 @@
+#pragma once
+
+#include <XnTypes.h>
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "Maps/BoundedList.h"
+
+struct TimedPoint {
+  int64_t timestamp = 0;  // microseconds
+  XnPoint3D position = {0, 0, 0};
+};
+
+inline float ElapsedSeconds(int64_t from, int64_t to) {
+  return static_cast<float>(static_cast<double>(to - from) * 1e-6);
+}
+// Towards zero. What lies years away is brought near enough to calculate with.
+int64_t ToMicroseconds(float seconds);
+
+// One coordinate in mm after s seconds: a s^2 + b s + c.
+struct AxisParabola {
+  float a = 0, b = 0, c = 0;
+
+  // Least squares. The scale brings the differences between the times near 1. All zero when they are too small.
+  static AxisParabola Fit(std::span<const float> times, std::span<const float> values, float scale);
+
+  float At(float s) const { return (a * s + b) * s + c; }
+  float Integral(float from, float to) const;
+};
+
+enum Axis { AxisX, AxisY, AxisZ };
+
+// A short stretch of a hand's movement as a parabola in time for each coordinate.
+struct FittedTrajectory {
+  static constexpr float FramePeriod = 0.033f;    // seconds
+  static constexpr float MaxInlierError = 15.0f;  // mm in any coordinate; not itself allowed
+  static constexpr std::size_t MaxPoints = 16;
+
+  struct Point {
+    int64_t timestamp;
+    bool isInlier;
+  };
+
+  int64_t t0 = 0;     // of the first inlier, in microseconds like all times
+  int64_t t1 = 0;     // of the last one
+  int64_t tBase = 0;  // when the parabolas' time is 0
+  std::array<AxisParabola, 3> axes;
+  BoundedList<Point, MaxPoints> points;
+
+  float SecondsAt(int64_t t) const { return ElapsedSeconds(tBase, t); }
+  float ValueAt(Axis axis, int64_t t) const { return axes[axis].At(SecondsAt(t)); }
+  XnPoint3D PositionAt(int64_t t) const;
+  XnVector3D Integral(int64_t from, int64_t to) const;  // mm * seconds
+  // The largest difference in any coordinate.
+  float Error(const TimedPoint& point) const;
+
+  // Takes in a point outside of the stretch when it lies on the parabolas.
+  void Extend(const TimedPoint& point);
+};
+
+// Marsaglia's multiply-with-carry generator.
+class MultiplyWithCarry {
+public:
+  MultiplyWithCarry() = default;
+  explicit MultiplyWithCarry(uint32_t w) : m_w(w) {}
+  uint32_t Next();
+
+private:
+  uint32_t m_w = 521288629;
+  uint32_t m_z = 362436069;
+};
+
+// The parabolas that most of the points agree with, found by trying random samples; the same seed gives the same fit.
+// Nothing when too few points agree for the time they span, or when there are more than FittedTrajectory::MaxPoints.
+std::optional<FittedTrajectory> FitTrajectory(std::span<const TimedPoint> points, uint32_t seed);

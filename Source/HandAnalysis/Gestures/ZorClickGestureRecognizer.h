@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Gestures/ZorStraightLinesGestureRecognizer.h"
+
+struct ClickSettings {
+  XnPoint3D pointingLocation = {0, 0, 0};  // "GesturePointingLocation": what a push moves towards, in mm
+  int32_t movementLength = 160;            // "MovementLength" of the push and of the way back, mm
+};
+
+// The hand pushes forward, rests for a moment and comes back.
+class ZorClickGestureRecognizer : public ZorStraightLinesGestureRecognizer {
+public:
+  ZorClickGestureRecognizer() : ZorStraightLinesGestureRecognizer(25) {}
+
+  GestureType GetGestureType() const override { return GestureType::Click; }
+  void ReadConfig(const std::string& path, bool verbose) override;
+  GestureReport Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId, bool withForearm, bool useRobust) override;
+
+private:
+  GestureReport RunDirect(ZorFocusGestureTrajectory& trajectory) const;
+  GestureReport RunRobust(ZorFocusGestureTrajectory& trajectory, uint32_t frameId) const;
+
+  static bool CheckPushOrientation(const ZoTrajectory& trajectory, int pushStart);
+
+  ClickSettings m_settings;
+};

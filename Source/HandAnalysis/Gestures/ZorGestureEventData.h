@@ -1,0 +1,19 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <cstdint>
+
+#include "Gestures/GestureTypes.h"
+#include "Tracking/HandSize.h"
+
+// What the gesture engine tells its listeners: a gesture of a hand has a new status.
+struct ZorGestureEventData {
+  int64_t timestamp;  // microseconds
+  GestureType type;
+  GestureEventStatus status;
+  XnPoint3D handPosition;     // mm; where the hand is now
+  XnPoint3D gesturePosition;  // mm; where the gesture was made
+  HandSize handSize;
+  uint32_t trajectoryId;  // different for every hand and after every recognised gesture
+};

@@ -1,0 +1,250 @@
+#include "Gestures/ZorGestureRecognizerManager.h"
+
+#include <algorithm>
+
+#include "Detection/ZorHandDetector.h"
+#include "Frames/Resolution.h"
+#include "Geometry/Vector3.h"
+#include "Gestures/ZorClickGestureRecognizer.h"
+#include "Gestures/ZorMovingHandCandidateGestureRecognizer.h"
+#include "Gestures/ZorRaiseHandGestureRecognizer.h"
+#include "Gestures/ZorSwipeGestureRecognizer.h"
+#include "Gestures/ZorWaveGestureRecognizer.h"
+#include "Reports/Log.h"
+#include "Settings/SettingsTable.h"
+
+namespace {
+
+constexpr const char* LogMask = "GestureRecognizerManager";
+
+using S = GestureManagerSettings;
+constexpr Setting<S> ManagerSettings[] = {
+    {"Resolution", &S::resolution, 2, 4, std::span(ResolutionNames).first<ResolutionCount>()},
+    {"UseRobust", &S::useRobust},
+    {"UseHeadTracking", &S::useHeadTracking},
+};
+
+GestureManagerSettings ReadManagerSettings(const std::string& configPath, bool verbose) {
+  GestureManagerSettings settings;
+  ReadSettings(configPath, "FocusRecognizer", ManagerSettings, settings, verbose);
+  return settings;
+}
+
+// How many pixels a millimetre has at a depth, which may be any number.
+float PixelsPerMm(const WorldPointConverter& converter, float depth) {
+  constexpr float Nearest = 1.0f;
+  constexpr float Farthest = 65535.0f;
+  return converter.PixelsPerMm(converter.ClampDepth(static_cast<int>(std::min(std::max(Nearest, depth), Farthest))));
+}
+
+HandSize LimitHandSize(const HandSize& size) {
+  return {std::clamp(size.width, 50.0f, 150.0f), std::clamp(size.height, 80.0f, 250.0f)};
+}
+
+}  // namespace
+
+ZorGestureRecognizerManager::ZorGestureRecognizerManager(const xn::DepthGenerator& depth, const std::string& configPath,
+                                                         bool verbose)
+    : m_settings(ReadManagerSettings(configPath, verbose)),
+      m_frames(depth, m_settings.resolution),
+      m_focusBgModel(m_frames),
+      m_focusSlots(m_frames.Resolution(), m_focusBgModel.GetDiffFgImage(), m_settings.useRobust, configPath, verbose),
+      m_recognizers{std::make_unique<ZorClickGestureRecognizer>(),
+                    std::make_unique<ZorWaveGestureRecognizer>(),
+                    std::make_unique<ZorRaiseHandGestureRecognizer>(),
+                    std::make_unique<ZorSwipeGestureRecognizer>(XnVector3D{1, 0, 0}),
+                    std::make_unique<ZorSwipeGestureRecognizer>(XnVector3D{-1, 0, 0}),
+                    std::make_unique<ZorMovingHandCandidateGestureRecognizer>()} {
+  for (const auto& recognizer : m_recognizers) {
+    recognizer->ReadConfig(configPath, verbose);
+    recognizer->Disable();
+  }
+  ZorHandDetector::Instance().Init(configPath, verbose);
+  if (m_settings.useHeadTracking != 0) ZorExtremePointsReporter::Instance().Init(configPath, verbose);
+}
+
+void ZorGestureRecognizerManager::EnableGesture(GestureType type, const Box3D<float>* area) {
+  const float right = static_cast<float>(m_frames.Converter().Width() - 1);
+  const float bottom = static_cast<float>(m_frames.Converter().Height() - 1);
+  Box3D<float> bounds = {0, 0, 0, right, bottom, 9999.0f};
+  if (area != nullptr) {
+    XnPoint3D nearCorner = {area->minX, area->minY, area->minZ};  // to the left and below
+    if (!(nearCorner.Z > 0)) {
+      // Close to the camera everything is beside the image. What lies to the right of it and above still begins there.
+      nearCorner.X = std::min(nearCorner.X, 0.0f);
+      nearCorner.Y = std::min(nearCorner.Y, 0.0f);
+    }
+    const XnPoint3D from = ToAreaPoint(nearCorner);
+    const XnPoint3D to = ToAreaPoint({area->maxX, area->maxY, area->maxZ});
+    bounds = {from.X, to.Y, from.Z, to.X, from.Y, to.Z};  // in the image, y grows downwards
+  }
+  Recognizer(type).Enable(bounds);
+}
+
+void ZorGestureRecognizerManager::DisableGesture(GestureType type) {
+  Recognizer(type).Disable();
+}
+
+bool ZorGestureRecognizerManager::IsAnyGestureEnabled() const {
+  return std::ranges::any_of(m_recognizers, [](const auto& r) { return r->IsEnabled(); });
+}
+
+// Gesture areas are boxes of pixels and depths.
+XnPoint3D ZorGestureRecognizerManager::ToAreaPoint(const XnPoint3D& position) const {
+  const WorldPointConverter& converter = m_frames.Converter();
+  const float scale = PixelsPerMm(converter, position.Z);
+  return {position.X * scale + converter.CenterX(), converter.CenterY() - position.Y * scale, position.Z};
+}
+
+// The pixels in which some enabled gesture counts, and all from the upper left corner on.
+Rect2D ZorGestureRecognizerManager::GetGestureAreaBounds() const {
+  Box3D<float> bounds = {0, 0, 0, 0, 0, 0};
+  for (const auto& recognizer : m_recognizers)
+    if (recognizer->IsEnabled()) bounds.Add(recognizer->Area());
+  const float right = static_cast<float>(m_frames.Converter().Width() - 1);
+  const float bottom = static_cast<float>(m_frames.Converter().Height() - 1);
+  return {0, 0, static_cast<int>(std::min(bounds.maxX, right)), static_cast<int>(std::min(bounds.maxY, bottom))};
+}
+
+void ZorGestureRecognizerManager::Update(const xn::DepthMetaData& frame) {
+  constexpr uint32_t WarmUpFrames = 3;
+  constexpr uint32_t SearchInterval = 5;  // frames
+  if (!IsAnyGestureEnabled()) {
+    // What a hand did before must not count as a gesture that is enabled later.
+    ForgetHands();
+    return;
+  }
+  const uint32_t frameId = frame.FrameID();
+  if (!m_firstFrameId) m_firstFrameId = frameId;
+  LogLine(LogMask, XN_LOG_VERBOSE) << "Frame " << frameId;
+
+  StageTimer timer("ZorTiming", LogMask);
+  m_frames.Take(frame);
+  timer.Step(" - Downscale time: ");
+  m_frames.UpdateShiftMap();
+  timer.Step(" - Depth2Shift time: ");
+  if (frameId - *m_firstFrameId < WarmUpFrames) return;
+
+  m_focusBgModel.UpdateFrame(m_frames, m_focusSlots.OccupancyMask(), m_focusSlots.SlotRects());
+  timer.Step(" - BG Model update time: ");
+  if (frameId % SearchInterval == 0) FindNewHands(timer);
+  UpdateTrackers();
+  timer.Step(" - Update trackers time: ");
+  ReportGestureStatus();
+  timer.Step(" - Detect gestures time: ");
+  timer.Total(" - Update total time: ");
+}
+
+void ZorGestureRecognizerManager::FindNewHands(StageTimer& timer) {
+  constexpr uint16_t AnyChange = 1;
+  const ZoDepthMapContainer& frame = m_frames.Current();
+  const Rect2D region = GetGestureAreaBounds();
+  const Array2D<uint16_t>* changes = &m_focusBgModel.GetDiffFgImage();
+  const bool needsForearms =
+      std::ranges::any_of(m_recognizers, [](const auto& r) { return r->IsEnabled() && r->NeedsForearmSearch(); });
+  ZorHandDetector& detector = ZorHandDetector::Instance();
+  detector.FindHandCandidates(frame, region, changes, AnyChange, false, m_candidates);
+  timer.Step(" - FindHandCandidates (no forearms) time: ");
+  if (needsForearms) {
+    detector.FindHandCandidates(frame, region, changes, AnyChange, true, m_candidatesWithForearm);
+    timer.Step(" - FindHandCandidates (with forearms) time: ");
+  }
+  if (m_settings.useHeadTracking != 0)
+    ZorExtremePointsReporter::Instance().FindNewCandidates(frame, ExtremePointKind::Head, {}, region);
+
+  int assigned = 0;
+  for (int label = 1; label < m_candidates.Count(); ++label) {
+    const ZoCandidate& candidate = m_candidates[label];
+    if (!candidate.Exists()) continue;
+    const bool withForearm = needsForearms && m_candidatesWithForearm[label].Exists();
+    FocusSlot* slot = m_focusSlots.FindCoveringSlot(candidate.pixelBox, candidate.position.Z);
+    if (slot == nullptr && !IsInHeadRegion(candidate.position))
+      assigned += m_focusSlots.AssignTrackers(m_frames, candidate.position, withForearm);
+    else if (slot != nullptr && needsForearms)
+      slot->withForearm = withForearm;
+  }
+  timer.Step(" - Assign trackers time: ");
+  LogLine(LogMask, XN_LOG_INFO) << "Assigned " << assigned << " new trackers";
+}
+
+bool ZorGestureRecognizerManager::IsInHeadRegion(const XnPoint3D& position) const {
+  return m_settings.useHeadTracking != 0 &&
+         std::ranges::any_of(ZorExtremePointsReporter::Instance().GetPoints(), [&](const ZorReportedPoint& point) {
+           return point.kind == ExtremePointKind::Head && point.bounds.Contains(position);
+         });
+}
+
+void ZorGestureRecognizerManager::UpdateTrackers() {
+  const ZoDepthMapContainer& frame = m_frames.Current();
+  m_headBoxes.Clear();
+  if (m_settings.useHeadTracking != 0) {
+    ZorExtremePointsReporter& reporter = ZorExtremePointsReporter::Instance();
+    reporter.Update(frame);
+    for (const ZorReportedPoint& point : reporter.GetPoints())
+      if (point.kind == ExtremePointKind::Head) m_headBoxes.Add(point.bounds);
+  }
+  m_focusSlots.UpdateTrackers(frame, {m_headBoxes.begin(), m_headBoxes.end()});
+}
+
+void ZorGestureRecognizerManager::ReportGestureStatus() {
+  const unsigned resets = m_nResets;
+  for (FocusSlot& slot : m_focusSlots) {
+    // A recognised gesture clears the trajectory, and this flag with it.
+    const bool isLost = slot.trajectory.IsLost();
+    if (slot.tracker.PreviousState() != TrackerState::Active && !isLost) continue;
+    for (const auto& recognizer : m_recognizers) {
+      if (recognizer->IsEnabled()) RunRecognizer(*recognizer, slot);
+      if (m_nResets != resets) return;
+    }
+    if (isLost) slot.Free();
+  }
+}
+
+void ZorGestureRecognizerManager::RunRecognizer(ZorGestureRecognizerBase& recognizer, FocusSlot& slot) {
+  using enum GestureEventStatus;
+  const ZoDepthMapContainer& frame = m_frames.Current();
+  const GestureType type = recognizer.GetGestureType();
+  const GestureEventStatus previous = slot.trajectory.Progress(type).status;
+  const GestureReport report = recognizer.Run(slot.trajectory, frame.frameId, slot.withForearm, m_settings.useRobust);
+  // A completed stage is told as long as it lasts, everything else once.
+  if (report.status == previous && report.status != IntermediateStageCompleted) return;
+  if (!recognizer.Area().Contains(ToAreaPoint(report.position))) return;
+
+  const XnPoint3D& hand = slot.tracker.Position();
+  LogLine(LogMask, XN_LOG_WARNING) << "Frame: " << frame.frameId << "Status " << static_cast<int>(report.status)
+                                   << ", Currently at pos " << hand << " reported pos " << report.position << '\n';
+  if (report.status == Recognized && m_settings.useHeadTracking != 0) ResetHeadTrackerAt(hand);
+  SendGestureEvent({frame.timestamp, type, report.status, hand, report.position,
+                    LimitHandSize(slot.trajectory.GetHandSize()), slot.trajectory.TrajectoryId()});
+}
+
+// What makes a gesture is no head in the making.
+void ZorGestureRecognizerManager::ResetHeadTrackerAt(const XnPoint3D& position) {
+  ZorExtremePointsReporter& reporter = ZorExtremePointsReporter::Instance();
+  for (const ZorReportedPoint& point : reporter.GetPoints()) {
+    if (point.kind == ExtremePointKind::Head || !point.bounds.Contains(position)) continue;
+    reporter.ResetHeadTrackerNear(point);
+    return;
+  }
+}
+
+void ZorGestureRecognizerManager::SendGestureEvent(const ZorGestureEventData& event) {
+  Notify(event);
+  LogLine("HandTrackerManager", XN_LOG_VERBOSE)
+      << "sendgestureevent: "
+      << "type: " << static_cast<int>(event.type) << "status " << static_cast<int>(event.status) << "current pos "
+      << event.handPosition << "gesture pos " << event.gesturePosition << "time " << event.timestamp << "ID "
+      << event.trajectoryId << '\n';
+}
+
+void ZorGestureRecognizerManager::ForgetHands() {
+  if (!m_firstFrameId) return;
+  m_firstFrameId.reset();
+  ++m_nResets;
+  m_focusSlots.Reset();
+}
+
+void ZorGestureRecognizerManager::Reset() {
+  ForgetHands();
+  m_focusBgModel.Reset();
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "Detection/ZoPointBox.h"
+#include "Detection/ZorExtremePointsReporter.h"
+#include "Events/ZoEventGenerator.h"
+#include "Gestures/DepthHistory.h"
+#include "Gestures/FocusSlots.h"
+#include "Gestures/ZorFocusBackgroundModel.h"
+#include "Gestures/ZorGestureEventData.h"
+#include "Gestures/ZorGestureRecognizerBase.h"
+#include "Maps/BoundedList.h"
+#include "Reports/Log.h"
+
+// Section "FocusRecognizer". The recognizers have more settings there.
+struct GestureManagerSettings {
+  int32_t resolution = 2;  // "Resolution" by name, from "QQVGA" to "VGA"
+  bool useRobust = true;
+  int32_t useHeadTracking = 1;  // heads are no hands
+};
+
+// The gesture engine: finds hands that move, follows them, and tells its listeners when one of them makes a gesture.
+// Listeners may enable and disable gestures and reset the engine.
+class ZorGestureRecognizerManager : public ZoEventGenerator<ZorGestureEventData> {
+public:
+  // No gesture is enabled yet. Throws SensorError when the depth node does not offer what is needed.
+  ZorGestureRecognizerManager(const xn::DepthGenerator& depth, const std::string& configPath, bool verbose = false);
+
+  // A gesture only counts in its area (mm); without one, everywhere. Enabling it again changes the area.
+  void EnableGesture(GestureType type, const Box3D<float>* area = nullptr);
+  void DisableGesture(GestureType type);
+
+  // Takes in the next frame. While no gesture is enabled, no hand is followed.
+  void Update(const xn::DepthMetaData& frame);
+
+  // Forgets all hands, and the scene.
+  void Reset();
+
+private:
+  ZorGestureRecognizerBase& Recognizer(GestureType type) { return *m_recognizers[static_cast<std::size_t>(type)]; }
+  bool IsAnyGestureEnabled() const;
+  Rect2D GetGestureAreaBounds() const;
+  XnPoint3D ToAreaPoint(const XnPoint3D& position) const;
+
+  void ForgetHands();
+  void FindNewHands(StageTimer& timer);
+  bool IsInHeadRegion(const XnPoint3D& position) const;
+  void UpdateTrackers();
+
+  void ReportGestureStatus();
+  void RunRecognizer(ZorGestureRecognizerBase& recognizer, FocusSlot& slot);
+  void ResetHeadTrackerAt(const XnPoint3D& position);
+  void SendGestureEvent(const ZorGestureEventData& event);
+
+  GestureManagerSettings m_settings;
+  DepthHistory m_frames;
+  ZorFocusBackgroundModel m_focusBgModel;
+  FocusSlots m_focusSlots;
+  std::array<std::unique_ptr<ZorGestureRecognizerBase>, GestureCount> m_recognizers;
+
+  ZoPointBox m_candidates;
+  ZoPointBox m_candidatesWithForearm;
+  BoundedList<Box3D<float>, ZorExtremePointsReporter::MaxPoints> m_headBoxes;
+  std::optional<uint32_t> m_firstFrameId;  // since the start or the last reset
+  unsigned m_nResets = 0;
+};

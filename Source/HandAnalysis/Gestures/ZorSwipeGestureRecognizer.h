@@ -1,0 +1,22 @@
+#pragma once
+
+#include "Gestures/ZorStraightLinesGestureRecognizer.h"
+
+struct SwipeSettings {
+  int32_t movementLength = 200;  // "MovementLength", mm
+};
+
+// The hand rests, moves fast along a fixed direction and rests again.
+class ZorSwipeGestureRecognizer : public ZorStraightLinesGestureRecognizer {
+public:
+  explicit ZorSwipeGestureRecognizer(const XnVector3D& direction)
+      : ZorStraightLinesGestureRecognizer(60), m_direction(direction) {}
+
+  GestureType GetGestureType() const override;
+  void ReadConfig(const std::string& path, bool verbose) override;
+  GestureReport Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId, bool withForearm, bool useRobust) override;
+
+private:
+  SwipeSettings m_settings;
+  XnVector3D m_direction;
+};

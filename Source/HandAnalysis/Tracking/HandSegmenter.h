@@ -1,0 +1,50 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <array>
+#include <cstdint>
+#include <optional>
+
+#include "ImagePoint.h"
+#include "Maps/Rect2D.h"
+#include "Tracking/HandSize.h"
+#include "Tracking/MotionPredictor.h"
+#include "Tracking/ZorHandPartition.h"
+#include "ZoDepthMapContainer.h"
+
+// Rays in the image, evenly spread over the full circle.
+inline constexpr int HandRayCount = 32;
+const std::array<ImagePoint, HandRayCount>& HandRayDirections();
+
+// Finds out where the arm leaves a hand, and from that the direction in which the hand points.
+class HandSegmenter {
+public:
+  void Start(const XnPoint3D& position);
+
+  // Follows the hand into a frame. Answers a better position when what seems to be the arm goes up from it: then the
+  // position has slid to the elbow, and the hand is at the arm's upper end.
+  std::optional<XnPoint3D> Track(const ZoDepthMapContainer& frame, const ZorHandPartition* partition,
+                                 const XnPoint3D& position, uint32_t handId);
+
+  // A unit vector from the arm towards the hand; (0, 0, -1), towards the camera, after a start.
+  const XnVector3D& Direction() const { return m_direction; }
+
+private:
+  struct Arm {
+    XnVector3D direction;
+    std::optional<XnPoint3D> hand;  // where it rather is
+  };
+
+  void TurnDirection(const XnVector3D& target);
+
+  static std::optional<Arm> FindArmDirection(const ZoDepthMapContainer& frame, const ZorHandPartition* partition,
+                                             const XnPoint3D& position, uint32_t handId);
+
+  XnVector3D m_direction = {0, 0, -1};
+  XnPoint3D m_lastPosition = {0, 0, 0};
+  int64_t m_nLastTime = NoTime;
+};
+
+// Measured in the row and the column of the position, as far as the depth goes on without a jump inside the bounds.
+HandSize MeasureHandSize(const ZoDepthMapContainer& frame, const XnPoint3D& position, const Rect2D& bounds);

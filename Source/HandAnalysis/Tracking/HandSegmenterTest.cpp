@@ -1,0 +1,79 @@
+#include "Tracking/HandSegmenter.h"
+
+#include <gtest/gtest.h>
+
+#include "DepthScene.h"
+
+namespace {
+
+constexpr XnPoint3D Hand = {0, 0, 1500};
+
+// A hand at the end of a forearm that comes from this direction.
+void AddArm(DepthScene& scene, const XnVector3D& from) {
+  scene.AddBall(Hand, 60);
+  scene.AddLimb(Hand, Hand + from * 400, 35);
+}
+
+TEST(HandSegmenter, PointsAwayFromTheArm) {
+  for (const XnVector3D& from : {XnVector3D{0, -1, 0}, {1, 0, 0}, {-1, 0, 0}, {0.7f, -0.7f, 0}}) {
+    DepthScene scene;
+    AddArm(scene, from);
+    HandSegmenter segmenter;
+    segmenter.Start(Hand);
+    segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
+    EXPECT_GT(Dot(segmenter.Direction(), -from), 0.95f) << from;
+  }
+}
+
+TEST(HandSegmenter, PointsAtTheCameraWithTheArmBehind) {
+  DepthScene scene;
+  AddArm(scene, {0, -0.5f, 0.86f});
+  HandSegmenter segmenter;
+  segmenter.Start(Hand);
+  segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
+  EXPECT_LT(segmenter.Direction().Z, -0.5f) << segmenter.Direction();
+}
+
+TEST(HandSegmenter, TurnsByThirtyDegreesAFrame) {
+  DepthScene scene;
+  AddArm(scene, {0, -1, 0});
+  HandSegmenter segmenter;
+  segmenter.Start(Hand);
+  segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
+  const XnVector3D up = segmenter.Direction();
+  scene.Clear();
+  AddArm(scene, {1, 0, 0});
+  segmenter.Track(scene.Frame(2), nullptr, Hand, 1);
+  EXPECT_NEAR(std::acos(Dot(segmenter.Direction(), up)), 30 * M_PI / 180, 0.05);
+}
+
+TEST(HandSegmenter, MovesFromTheElbowUpToTheHand) {
+  DepthScene scene;
+  scene.AddLimb({0, 300, 1500}, {0, -90, 1500}, 40);
+  HandSegmenter segmenter;
+  segmenter.Start(Hand);
+  const std::optional<XnPoint3D> moved = segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
+  ASSERT_TRUE(moved);
+  EXPECT_NEAR(moved->X, 0, 15);
+  EXPECT_NEAR(moved->Y, 340 - 100, 15);
+  EXPECT_GT(segmenter.Direction().Y, 0.95f);
+}
+
+TEST(HandSegmenter, FindsNoArmOnAWall) {
+  DepthScene scene;
+  HandSegmenter segmenter;
+  segmenter.Start(Hand);
+  EXPECT_FALSE(segmenter.Track(scene.Frame(1), nullptr, {0, 0, 2500}, 1));
+  EXPECT_EQ(segmenter.Direction().Z, -1);
+}
+
+TEST(MeasureHandSize, MeasuresUpToTheNextStepInDepth) {
+  DepthScene scene(640, 480);
+  scene.AddBall(Hand, 60);
+  const HandSize size = MeasureHandSize(scene.Frame(1), Hand, Rect2D::Whole(640, 480));
+  EXPECT_NEAR(size.width, 120, 6);
+  EXPECT_NEAR(size.height, 120, 6);
+  EXPECT_LT(MeasureHandSize(scene.Frame(1), Hand, {310, 0, 640, 480}).width, 90) << "and not beyond the bounds";
+}
+
+}  // namespace

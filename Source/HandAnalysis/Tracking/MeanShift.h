@@ -1,0 +1,35 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <cstdint>
+
+#include "Geometry/Box3D.h"
+#include "Maps/Array2D.h"
+#include "Maps/Rect2D.h"
+#include "Tracking/SearchRegion.h"
+#include "ZoDepthMapContainer.h"
+
+struct MeanShiftSettings {
+  int maxIterations = 5;
+  float convergenceDistance = 10.0f;  // mm
+  SearchSize search;
+  bool adjustDepths = false;  // cut off what is behind the hand by the histogram of its depths
+
+  // The same for a search that is so many times larger.
+  MeanShiftSettings Scaled(float scale) const;
+};
+
+// Where a hand is and where it is looked for, as the mean shift moves it.
+struct HandSearch {
+  XnPoint3D position = {0, 0, 0};  // mm
+  SearchRegion region;             // its pixels are those at the start of the frame
+  Rect2D mapBox;                   // where the probability map is valid
+  Box3D<float> handBounds;         // mm
+};
+
+// Moves the position to the weighted centre of the probable pixels around it, until it rests. The centre is drawn to
+// the tip of the hand: the end in its pointing direction. Answers the number of iterations, or -1 when the hand is lost
+// on the way.
+int Converge(const ZoDepthMapContainer& frame, const Array2D<int32_t>& probability, const MeanShiftSettings& settings,
+             float uncertainty, const XnPoint3D& lastSeen, const XnVector3D& direction, HandSearch& hand);

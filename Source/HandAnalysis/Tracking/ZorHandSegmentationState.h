@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "Geometry/Box3D.h"
+#include "Maps/Array2D.h"
+#include "Maps/ConnectedComponentDetector.h"
+#include "Maps/Rect2D.h"
+#include "Tracking/MotionPredictor.h"
+#include "Tracking/SearchRegion.h"
+#include "Tracking/ZorHandBackgroundModel.h"
+#include "Tracking/ZorHandPartition.h"
+#include "ZoDepthMapContainer.h"
+
+// How surely each pixel belongs to one hand: it is foreground, not part of another hand, and stands out in front of
+// what is 150 mm around it. A tracker builds this for the part of the frame where it looks.
+class ZorHandSegmentationState {
+public:
+  static constexpr int BoxFilterSize = 5;
+  // A pixel that is certain, as all pixels around it.
+  static constexpr int MaxCombined = 1000 * 1000 * BoxFilterSize * BoxFilterSize;
+
+  // Makes the last frame's map the previous one.
+  void BeginFrame();
+  // What was built so far shows another hand.
+  void Forget() { m_current.time = m_previous.time = NoTime; }
+
+  // The steps that build a frame's map inside a box, in their order, from the foreground's probability (0 to 1000).
+  void Combine(const ZoDepthMapContainer& frame, const ZorHandBackgroundModel& background,
+               const Array2D<uint16_t>& foreground, const Rect2D& box);
+  void KeepHand(const ZorHandPartition& partition, uint32_t handId, const Rect2D& box);
+  // An object that meets the hand's own bounds is the hand, seen before anybody followed it.
+  void ExcludeBoxes(const ZoDepthMapContainer& frame, const Rect2D& box, const DepthRange& depths,
+                    const Box3D<float>& handBounds, std::span<const Box3D<float>> objects);
+  void Smooth(const Rect2D& box);
+  // Drops strong regions that are smaller than a hand at this depth, and all that is weak.
+  void FilterOutSmallRegions(const ZoDepthMapContainer& frame, const Rect2D& box, float handDepth);
+
+  // What the pixels at these depths add up to, in mm2 at the hand's depth.
+  float ProbableArea(const ZoDepthMapContainer& frame, const Rect2D& box, const DepthRange& depths,
+                     float handDepth) const;
+
+  // The map of the current or the previous frame, 0 to MaxCombined, and 0 outside the box. None when it was not built.
+  const Array2D<int32_t>* MapOf(const ZoDepthMapContainer& frame) const;
+
+private:
+  struct CombinedMap {
+    Array2D<int32_t> values;
+    Rect2D box;
+    int64_t time = NoTime;  // of its frame
+  };
+  CombinedMap m_current;
+  CombinedMap m_previous;
+
+  Array2D<int32_t> m_rowSums;
+  Array2D<uint16_t> m_strongDepth;
+  xn::SceneMetaData m_regions;
+  ConnectedComponentDetector m_regionDetector;
+  std::vector<int> m_regionPixels;
+};

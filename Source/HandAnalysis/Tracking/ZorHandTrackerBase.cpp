@@ -1,0 +1,121 @@
+#include "Tracking/ZorHandTrackerBase.h"
+
+#include <array>
+#include <cmath>
+#include <iostream>
+#include <sstream>
+
+#include "Geometry/Vector3.h"
+#include "Reports/Log.h"
+#include "Settings/INIFileCache.h"
+#include "Settings/SettingsTable.h"
+
+namespace {
+
+using S = HandTrackerBaseSettings;
+constexpr Setting<S> BaseSettings[] = {
+    {"MaxIterations", &S::maxIterations},
+    {"LostTrackingRecoveryTimeLimit", &S::lostTimeLimit},
+    {"ConvergenceDistanceThreshold", &S::convergenceDistance},
+};
+
+// A box as six numbers: min and max of x, then of y, then of z.
+void ReadINIBox3D(const std::string& path, std::string_view section, const std::string& key, Box3D<float>& box,
+                  bool verbose) {
+  std::istringstream text(INIFileCache::Instance().GetValue(path, section, key).value_or(""));
+  Box3D<float> b;
+  if (!(text >> b.minX >> b.maxX >> b.minY >> b.maxY >> b.minZ >> b.maxZ)) return;
+  box = b;
+  if (verbose)
+    std::cout << "Read '" << key << "'(obj) = " << b.minX << ' ' << b.maxX << ' ' << b.minY << ' ' << b.maxY << ' '
+              << b.minZ << ' ' << b.maxZ << std::endl;
+}
+
+float Seconds(int64_t from, int64_t to) {
+  return static_cast<float>(to - from) * 1e-6f;
+}
+
+}  // namespace
+
+void ZorHandTrackerBase::ReadConfig(const std::string& configPath, bool verbose) {
+  ReadSettings(configPath, LogName(), BaseSettings, m_settings, verbose);
+  ReadINIBox3D(configPath, LogName(), "SearchBoundsSizeRW", m_settings.search.size, verbose);
+}
+
+bool ZorHandTrackerBase::Activate(const ZoDepthMapContainer& frame, const XnPoint3D& position) {
+  if (!std::isfinite(position.X) || !std::isfinite(position.Y) || !std::isfinite(position.Z) || position.Z <= 0)
+    return false;
+  m_previousState = m_state = TrackerState::Active;
+  m_position = position;
+  m_predictor.Reset(position, frame.timestamp);
+  return true;
+}
+
+void ZorHandTrackerBase::Stop() {
+  m_previousState = m_state = TrackerState::Inactive;
+  m_predictor.Reset({0, 0, 0}, 0);
+}
+
+void ZorHandTrackerBase::ComputePredictionAndBounds(const ZoDepthMapContainer& frame) {
+  if (m_previousState == TrackerState::Inactive) return;
+  m_state = TrackerState::Active;
+  const ZoLinearMotionPredictor::Prediction prediction = m_predictor.Predict(frame.timestamp);
+  m_fPredictionRadius = prediction.radius;
+  // A lost hand is searched where it was last seen, in a region that grows with the time.
+  m_position = m_previousState == TrackerState::Lost ? m_predictor.Last().position : prediction.position;
+  CheckBounds(frame, true);
+}
+
+void ZorHandTrackerBase::Update(const ZoDepthMapContainer& frame) {
+  if (m_previousState == TrackerState::Inactive) return;
+  StageTimer timer("ZorTiming", "HandTrackerManager");
+  if (m_state == TrackerState::Active) PrepareForSteps(frame);
+  timer.Step(" - ZorHandTrackerBase::PrepareForSteps time: ", XN_LOG_VERBOSE);
+  if (m_state == TrackerState::Active) StepToConvergence(frame);
+  timer.Step(" - ZorHandTrackerBase::StepToConvergence time: ", XN_LOG_VERBOSE);
+  if (m_state == TrackerState::Active) Validate(frame);
+  timer.Step(" - ZorHandTrackerBase::Validate time: ", XN_LOG_VERBOSE);
+  UpdateTrackerState(frame);
+  timer.Step(" - ZorHandTrackerBase::UpdateTrackerState time: ", XN_LOG_VERBOSE);
+  m_previousState = m_state;
+  m_previousPosition = m_position;
+}
+
+void ZorHandTrackerBase::StepToConvergence(const ZoDepthMapContainer& frame) {
+  const float goodEnough = m_settings.convergenceDistance * m_settings.convergenceDistance;
+  for (int i = 0; i < m_settings.maxIterations; ++i) {
+    const XnPoint3D before = m_position;
+    if (!UpdateBoundsAndCenter(frame) || SquaredDistance3(m_position, before) <= goodEnough) break;
+  }
+  m_handBounds = ToWorldBounds(frame, m_search.pixels, m_search.depths);
+}
+
+bool ZorHandTrackerBase::UpdateBoundsAndCenter(const ZoDepthMapContainer& frame) {
+  CheckBounds(frame, false);
+  if (m_state != TrackerState::Active) return false;
+  if (ComputeHandCenter(frame, m_position)) return true;
+  LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId
+                                         << " failed to compute hand center, changed to state 'lost'";
+  m_state = TrackerState::Lost;
+  return false;
+}
+
+void ZorHandTrackerBase::CheckBounds(const ZoDepthMapContainer& frame, bool /*predicting*/) {
+  m_search =
+      ComputeSearchRegion(frame, m_position, m_fPredictionRadius, m_predictor.Last().position, m_settings.search);
+  if (!m_search.IsEmpty()) return;
+  LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId << " empty bounds, changed to state 'lost'";
+  m_state = TrackerState::Lost;
+}
+
+void ZorHandTrackerBase::UpdateTrackerState(const ZoDepthMapContainer& frame) {
+  if (m_state == TrackerState::Active) {
+    m_predictor.Update(m_position, frame.timestamp);
+  } else if (m_state == TrackerState::Lost) {
+    m_position = m_predictor.Last().position;
+    if (Seconds(m_predictor.Last().time, frame.timestamp) > m_settings.lostTimeLimit) {
+      m_state = TrackerState::Inactive;
+      LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId << " changed to state 'inactive'";
+    }
+  }
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <cstdint>
+#include <string>
+
+#include "Geometry/Box3D.h"
+#include "Tracking/MotionPredictor.h"
+#include "Tracking/SearchRegion.h"
+#include "ZoDepthMapContainer.h"
+
+enum class TrackerState {
+  Active,    // follows a hand
+  Lost,      // looks for it where it was last seen
+  Inactive,  // free
+};
+
+struct HandTrackerBaseSettings {
+  int32_t maxIterations = 5;          // "MaxIterations" of the search for the hand's centre
+  float lostTimeLimit = 1.0f;         // "LostTrackingRecoveryTimeLimit", seconds
+  float convergenceDistance = 10.0f;  // "ConvergenceDistanceThreshold", mm
+  SearchSize search = {{-75, -75, -75, 75, 75, 75},
+                       {-200, -200, -200, 200, 200, 200}};  // the size is "SearchBoundsSizeRW"
+};
+
+// Follows one hand from frame to frame. In every frame its owner first calls ComputePredictionAndBounds, then Update.
+// The base keeps the state, the position and the region that is searched; a derived tracker finds the hand in it.
+class ZorHandTrackerBase {
+public:
+  virtual ~ZorHandTrackerBase() = default;
+
+  // Reads the section that LogName names.
+  virtual void ReadConfig(const std::string& configPath, bool verbose);
+
+  // Starts at a position. False, and no change, for one that is not in front of the camera.
+  virtual bool Activate(const ZoDepthMapContainer& frame, const XnPoint3D& position);
+  void ComputePredictionAndBounds(const ZoDepthMapContainer& frame);
+  void Update(const ZoDepthMapContainer& frame);
+  void Stop();
+
+  uint32_t GetID() const { return m_nId; }
+  void SetID(uint32_t id) { m_nId = id; }
+  TrackerState PreviousState() const { return m_previousState; }  // as the last frame ended
+  TrackerState State() const { return m_state; }                  // of the frame that is being worked on
+  void SetState(TrackerState state) { m_state = state; }
+  const XnPoint3D& Position() const { return m_position; }
+  const ZoLinearMotionPredictor& Predictor() const { return m_predictor; }
+  const Rect2D& PixelBounds() const { return m_search.pixels; }
+  const DepthRange& DepthBounds() const { return m_search.depths; }
+  const Box3D<float>& HandBounds() const { return m_handBounds; }  // mm
+
+protected:
+  explicit ZorHandTrackerBase(const HandTrackerBaseSettings& settings = {}) : m_settings(settings) {}
+
+  virtual const char* LogName() const { return "BaseTracker"; }
+
+  // The steps of Update. Those before the last run only as long as the state is active.
+  virtual void PrepareForSteps(const ZoDepthMapContainer&) {}
+  virtual void StepToConvergence(const ZoDepthMapContainer& frame);
+  virtual void Validate(const ZoDepthMapContainer&) {}
+  virtual void UpdateTrackerState(const ZoDepthMapContainer& frame);
+
+  // Finds the region to search around the position; the hand is lost when there is none. "Predicting" tells the call
+  // that opens a frame from those of the iterations.
+  virtual void CheckBounds(const ZoDepthMapContainer& frame, bool predicting);
+  // Moves the position onto the hand; false when there is none.
+  virtual bool ComputeHandCenter(const ZoDepthMapContainer&, XnPoint3D&) { return true; }
+  bool UpdateBoundsAndCenter(const ZoDepthMapContainer& frame);
+
+  HandTrackerBaseSettings m_settings;
+  uint32_t m_nId = 0;
+  TrackerState m_previousState = TrackerState::Inactive;
+  TrackerState m_state = TrackerState::Inactive;
+  XnPoint3D m_position = {0, 0, 0};  // mm
+  XnPoint3D m_previousPosition = {0, 0, 0};
+  ZoLinearMotionPredictor m_predictor;
+  float m_fPredictionRadius = 0;  // mm
+  SearchRegion m_search;
+  Box3D<float> m_handBounds;
+};

@@ -1,0 +1,350 @@
+#include "Tracking/ZorHandTrackerManager.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "Geometry/Vector3.h"
+#include "Reports/Log.h"
+#include "Settings/SettingsTable.h"
+
+namespace {
+
+using S = HandTrackerManagerSettings;
+constexpr double MaxShort = std::numeric_limits<int16_t>::max();
+constexpr Setting<S> ManagerSettings[] = {
+    {"AllowMultipleHands", &S::allowMultipleHands},
+    {"TrackAdditionalHands", &S::trackAdditionalHands},
+    {"AdaptiveDownscaleClosestVGA", &S::adaptiveDownscaleClosestVGA, -MaxShort, MaxShort},
+    {"AdaptiveDownscaleClosestQVGA", &S::adaptiveDownscaleClosestQVGA, -MaxShort, MaxShort},
+    {"UseExtremesTracking", &S::useExtremesTracking},
+    {"AdditionalHandsSearchBoundsX", &S::additionalHandsSearchBoundsX},
+    {"AdditionalHandsSearchBoundsY", &S::additionalHandsSearchBoundsY},
+    {"AdditionalHandsSearchBoundsZ", &S::additionalHandsSearchBoundsZ},
+};
+
+// In more than 40 % of its last frames the tracker had no hand's outline before it.
+bool HasPoorOutline(const ZorHandTracker& tracker) {
+  const auto& history = tracker.BoundaryHistory();
+  int failures = 0;
+  for (int i = 0; i < history.Count(); ++i)
+    failures += history[i];
+  return history.Count() > 3 && 10 * failures > 4 * history.Count();
+}
+
+}  // namespace
+
+// Keeps the list of hands in place while somebody goes through it.
+class ZorHandTrackerManager::Walk {
+public:
+  explicit Walk(ZorHandTrackerManager& manager) : m_manager(manager) { ++m_manager.m_nWalks; }
+  ~Walk() {
+    if (--m_manager.m_nWalks == 0) std::erase_if(m_manager.m_hands, [](const Hand& hand) { return hand.hasEnded; });
+  }
+  Walk(const Walk&) = delete;
+  Walk& operator=(const Walk&) = delete;
+
+private:
+  ZorHandTrackerManager& m_manager;
+};
+
+ZorHandTrackerManager::ZorHandTrackerManager(const xn::DepthGenerator& depth, const std::string& configPath,
+                                             bool verbose)
+    : m_scene(depth) {
+  ReadSettings(configPath, "HandTrackerManager", ManagerSettings, m_settings, verbose);
+  ResizeBuffers(m_scene.frames.Resolution());
+  for (int i = 0; i < MaxHands; ++i) {
+    m_trackers.push_back(std::make_unique<ZorHandTracker>(m_scene));
+    m_satellites.push_back(std::make_unique<ZorSatelliteTracker>(m_scene, *m_trackers.back()));
+    m_trackers.back()->ReadConfig(configPath, verbose);
+    m_satellites.back()->ReadConfig(configPath, verbose);
+  }
+  m_hands.reserve(MaxHands);
+  ZorExtremePointsReporter::Instance().Init(configPath, verbose);
+}
+
+// Near hands are large: a small picture is enough for them.
+int ZorHandTrackerManager::ChooseResolution(const xn::DepthMetaData& frame) const {
+  float nearest = std::numeric_limits<float>::max();
+  for (const Hand& hand : m_hands)
+    nearest = std::min(nearest, hand.tracker->Position().Z);
+  const int resolution = nearest < static_cast<float>(m_settings.adaptiveDownscaleClosestQVGA)  ? 2
+                         : nearest < static_cast<float>(m_settings.adaptiveDownscaleClosestVGA) ? 3
+                                                                                                : 4;
+  return std::min(resolution, ResolutionOfWidth(static_cast<int>(frame.XRes())));
+}
+
+void ZorHandTrackerManager::ResizeBuffers(int resolution) {
+  m_handMask.SetResolution(resolution);
+  m_scene.background.SetResolution(resolution);
+  m_scene.partition.Clear();
+}
+
+void ZorHandTrackerManager::TakeFrame(const xn::DepthMetaData& frame, bool withShifts) {
+  m_scene.frames.Update(frame, withShifts);
+  m_nFrameId = m_scene.frames.Current().frameId;
+  m_nTimestamp = m_scene.frames.Current().timestamp;
+}
+
+void ZorHandTrackerManager::Update(const xn::DepthMetaData& frame) {
+  StageTimer timer("ZorTiming", "HandTrackerManager");
+  const int resolution = ChooseResolution(frame);
+  if (resolution != m_scene.frames.Resolution()) {
+    m_scene.frames.SetResolution(resolution);
+    ResizeBuffers(resolution);
+  }
+  timer.Step(XN_LOG_INFO, " - Frame ", frame.FrameID(), ", UpdateResolution time: ");
+  TakeFrame(frame, !m_hands.empty());
+  timer.Step(" - container update time: ");
+  if (m_settings.useExtremesTracking != 0) ZorExtremePointsReporter::Instance().Update(m_scene.frames.Current());
+  timer.Step(" - Tracking extreme points time: ");
+  if (m_hands.empty()) {
+    m_scene.frames.ForgetPrevious();
+  } else {
+    UpdateTrackedHands();
+    timer.Step(XN_LOG_INFO, " - frameID ", m_nFrameId, ", UpdateTrackedHands (", m_hands.size(), " hands) time: ");
+    // The background learns last: it would take a new hand for its own.
+    UpdateBackgroundModel();
+    timer.Step(" - UpdateBackgroundModel time: ");
+    FindAdditionalHands();
+    timer.Step(" - FindAdditionalHands time: ");
+    m_scene.frames.KeepAsPrevious();
+  }
+  timer.Total(" - Update time: ");
+}
+
+void ZorHandTrackerManager::UpdateTrackedHands() {
+  StageTimer timer("ZorTiming", "HandTrackerManager");
+  const ZoDepthMapContainer& frame = m_scene.frames.Current();
+  m_scene.extremePoints.clear();
+  if (m_settings.useExtremesTracking != 0)
+    for (const ZorReportedPoint& point : ZorExtremePointsReporter::Instance().GetPoints())
+      m_scene.extremePoints.push_back(point.bounds);
+
+  for (const Hand& hand : m_hands) {
+    hand.tracker->BeginFrame();
+    hand.tracker->ComputePredictionAndBounds(frame);
+  }
+  timer.Step(" - UpdateTrackedHands::ComputePredictionAndBounds time: ", XN_LOG_VERBOSE);
+  FixOverlappingTrackers();
+  timer.Step(" - UpdateTrackedHands::FixOverlappingTrackers time: ", XN_LOG_VERBOSE);
+  UpdateHandPartition();
+  timer.Step(" - UpdateTrackedHands::UpdateHandPartition time: ", XN_LOG_VERBOSE);
+  LoseTouchingHands();
+  timer.Step(" - UpdateTrackedHands - update trackers state time: ", XN_LOG_VERBOSE);
+  for (const Hand& hand : m_hands) {
+    if (hand.tracker->PreviousState() == TrackerState::Inactive) continue;  // it was on another one's hand
+    const bool wasActive = hand.tracker->PreviousState() == TrackerState::Active;
+    hand.tracker->Update(frame);
+    UpdateSatellite(hand, wasActive);
+  }
+  timer.Step(" - UpdateTrackedHands::Update time: ", XN_LOG_VERBOSE);
+  ReportTrackedHands();
+  timer.Step(" - UpdateTrackedHands - send event & stop tracking time: ", XN_LOG_VERBOSE);
+}
+
+// Of two trackers on the same hand the later one goes.
+void ZorHandTrackerManager::FixOverlappingTrackers() {
+  constexpr float OverlapMm2 = 25.0f * 25.0f;
+  for (std::size_t i = 0; i < m_hands.size(); ++i)
+    for (std::size_t j = i + 1; j < m_hands.size(); ++j) {
+      const ZorHandTracker& kept = *m_hands[i].tracker;
+      ZorHandTracker& later = *m_hands[j].tracker;
+      if (kept.State() == TrackerState::Inactive || later.State() == TrackerState::Inactive) continue;
+      if (SquaredDistance3(kept.Predictor().Last().position, later.Predictor().Last().position) < OverlapMm2 &&
+          SquaredDistance3(kept.Position(), later.Position()) < OverlapMm2)
+        later.Stop();
+    }
+}
+
+// Divides the foreground among hands that are close to each other.
+void ZorHandTrackerManager::UpdateHandPartition() {
+  constexpr float MarginMm = 150.0f;
+  const ZoDepthMapContainer& frame = m_scene.frames.Current();
+  BoundedList<HandTrackerSummary, MaxHands> hands;
+  for (const Hand& hand : m_hands) {
+    const ZorHandTracker& tracker = *hand.tracker;
+    if (tracker.State() == TrackerState::Inactive || tracker.MapBox().IsEmpty()) continue;
+    const int margin = static_cast<int>(frame.converter->LengthToPixels(tracker.Position().Z, MarginMm));
+    hands.Add({tracker.GetID(), tracker.MapBox().WidenedBy(margin).ClippedTo(frame.Bounds()), tracker.Position(),
+               tracker.Direction()});
+  }
+
+  const HandGroups groups = GroupOverlappingHands({hands.begin(), hands.end()});
+  Rect2D region;
+  for (const HandGroup& group : groups)
+    region.Add(group.pixelBox);
+  if (!region.IsEmpty()) m_scene.background.ComputeForegroundProbabilityMap(frame, region, m_scene.foreground);
+  m_scene.partition.Update(frame, groups, m_scene.foreground, m_touchingHands);
+
+  for (const Hand& hand : m_hands)
+    if (hand.tracker->MapBox().ClippedTo(region) == hand.tracker->MapBox()) hand.tracker->SetForegroundPrepared();
+}
+
+// Nobody can tell apart hands that touch.
+void ZorHandTrackerManager::LoseTouchingHands() {
+  for (const auto& [first, second] : m_touchingHands)
+    for (const Hand& hand : m_hands) {
+      const uint32_t id = hand.tracker->GetID();
+      if ((id == first || id == second) && hand.tracker->State() == TrackerState::Active)
+        hand.tracker->SetState(TrackerState::Lost);
+    }
+}
+
+// A hand that has just been lost may have turned back: a satellite looks for it. What that finds counts when it still
+// is a hand in the next frame.
+void ZorHandTrackerManager::UpdateSatellite(const Hand& hand, bool wasActive) {
+  const ZoDepthMapContainer& frame = m_scene.frames.Current();
+  ZorHandTracker& tracker = *hand.tracker;
+  ZorSatelliteTracker& satellite = *hand.satellite;
+  const bool isSearching = satellite.PreviousState() == TrackerState::Active;
+  const bool startsSearch = !isSearching && wasActive && tracker.PreviousState() == TrackerState::Lost &&
+                            !HasPoorOutline(tracker) && satellite.StartAsSatellite(frame);
+  if (!isSearching && !startsSearch) return;
+
+  satellite.BeginFrame();
+  satellite.ComputePredictionAndBounds(frame);
+  satellite.Update(frame);
+  const bool hasFound = satellite.PreviousState() == TrackerState::Active;
+  if (startsSearch && hasFound) return;
+  if (hasFound) {
+    satellite.ZorHandTracker::Validate(frame);
+    if (satellite.State() == TrackerState::Active) tracker.TakeOver(satellite);
+  }
+  satellite.Stop();
+}
+
+void ZorHandTrackerManager::ReportTrackedHands() {
+  const Walk walk(*this);
+  // Hands that a listener starts meanwhile have their first frame later.
+  const std::size_t count = m_hands.size();
+  for (std::size_t i = 0; i < count; ++i) {
+    Hand& hand = m_hands[i];
+    const ZorHandTracker& tracker = *hand.tracker;
+    if (!hand.hasEnded && tracker.PreviousState() == TrackerState::Inactive) EndHand(hand);
+    if (!hand.hasEnded && tracker.PreviousState() == TrackerState::Active)
+      Notify(MakeRecord(HandEvent::Updated, tracker));
+    if (hand.hasEnded) continue;
+    const ImageEdge edge = tracker.FindFieldOfViewEdge();
+    if (edge == ImageEdge::None) continue;
+    ZorHandEventRecord record = MakeRecord(HandEvent::TouchingFOVEdge, tracker);
+    record.edge = edge;
+    Notify(record);
+  }
+}
+
+void ZorHandTrackerManager::UpdateBackgroundModel() {
+  if (m_hands.empty()) return;
+  const ZoDepthMapContainer& frame = m_scene.frames.Current();
+  m_handMask.Clear();
+  for (const Hand& hand : m_hands)
+    m_handMask.Add(frame, hand.tracker->Position(), hand.tracker->Direction());
+  m_scene.background.Update(frame, m_handMask.Labels(), m_handMask.Label());
+}
+
+void ZorHandTrackerManager::FindAdditionalHands() {
+  constexpr uint32_t SearchPeriod = 5;
+  constexpr int SearchResolution = 2;
+  if (m_settings.allowMultipleHands == 0 || m_nFrameId % SearchPeriod != 0) return;
+  BoundedList<XnPoint3D, MaxHands> positions;
+  BoundedList<Box3D<float>, MaxHands> bounds;
+  for (const Hand& hand : m_hands) {
+    if (hand.tracker->State() != TrackerState::Active) continue;
+    positions.Add(hand.tracker->Position());
+    bounds.Add(hand.tracker->HandBounds());
+  }
+  const float x = m_settings.additionalHandsSearchBoundsX;
+  const float y = m_settings.additionalHandsSearchBoundsY;
+  const float z = m_settings.additionalHandsSearchBoundsZ;
+  const Box3D<float> offsets = {-x, -y, -z, x, y, z};
+  if (positions.Empty() || offsets.IsEmpty()) return;
+
+  const ZoDepthMapContainer frame = m_scene.frames.Level(SearchResolution);
+  const std::optional<XnPoint3D> found =
+      m_additionalHands.Search(frame, m_scene.background, m_handMask, {positions.begin(), positions.end()}, offsets);
+  if (m_settings.useExtremesTracking != 0)
+    ZorExtremePointsReporter::Instance().FindNewCandidates(frame, ExtremePointKind::Other,
+                                                           {bounds.begin(), bounds.end()});
+  if (found && m_settings.trackAdditionalHands != 0) StartHand(*found, m_hands.front().tracker->Size());
+}
+
+uint32_t ZorHandTrackerManager::StartTracking(const xn::DepthMetaData& frame, const XnPoint3D& position) {
+  for (const Hand& hand : m_hands)
+    if (!hand.hasEnded && hand.tracker->PreviousState() == TrackerState::Active &&
+        hand.tracker->HandBounds().Contains(position))
+      return 0;
+  TakeFrame(frame, true);
+  return StartHand(position, HandSize());
+}
+
+uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position, const HandSize& size) {
+  StageTimer timer("ZorTiming", "HandTrackerManager");
+  const std::size_t free = FindFreeTracker();
+  if (free == m_trackers.size()) return 0;
+  ZorHandTracker& tracker = *m_trackers[free];
+  const uint32_t id = m_nNextHandId++;
+  tracker.SetID(id);
+  const ZoDepthMapContainer& frame = m_scene.frames.Current();
+  if (HandCount() == 0) m_scene.background.Prime(frame);
+  timer.Step(" - ZorHandTrackerManager::PrepareToTrackFirstHand time: ", XN_LOG_VERBOSE);
+  if (!tracker.StartTracking(frame, position, size)) return 0;
+  timer.Step(" - ZorHandTrackerManager::newTracker->StartTracking time: ", XN_LOG_VERBOSE);
+
+  // The hand was there before its tracker: what was learnt there is no background.
+  m_handMask.Clear();
+  const Rect2D masked = m_handMask.Add(frame, position, tracker.Direction());
+  for (int y = masked.minY; y <= masked.maxY; ++y)
+    for (int x = masked.minX; x <= masked.maxX; ++x)
+      if (m_handMask.Contains(x, y)) m_scene.background.Forget(x, y);
+  timer.Step(" - ZorHandTrackerManager::ClearHandMask, AddToHandMask, m_bgModel.Reset (1) time: ", XN_LOG_VERBOSE);
+
+  m_hands.push_back({&tracker, m_satellites[free].get()});
+  Notify(MakeRecord(HandEvent::Created, tracker));
+  timer.Step(" - ZorHandTrackerManager::SendHandAddedEvent time: ", XN_LOG_VERBOSE);
+  timer.Total(" - ZorHandTrackerManager::StartTracking total time: ", XN_LOG_INFO);
+  return id;
+}
+
+std::size_t ZorHandTrackerManager::FindFreeTracker() const {
+  const auto isFree = [&](const std::unique_ptr<ZorHandTracker>& tracker) {
+    return std::none_of(m_hands.begin(), m_hands.end(),
+                        [&](const Hand& hand) { return hand.tracker == tracker.get(); });
+  };
+  return std::find_if(m_trackers.begin(), m_trackers.end(), isFree) - m_trackers.begin();
+}
+
+bool ZorHandTrackerManager::StopTracking(uint32_t id) {
+  for (Hand& hand : m_hands)
+    if (!hand.hasEnded && hand.tracker->GetID() == id) {
+      EndHand(hand);
+      return true;
+    }
+  return false;
+}
+
+void ZorHandTrackerManager::StopTrackingAll() {
+  const Walk walk(*this);
+  const std::size_t count = m_hands.size();
+  for (std::size_t i = 0; i < count; ++i)
+    if (!m_hands[i].hasEnded) EndHand(m_hands[i]);
+}
+
+void ZorHandTrackerManager::EndHand(Hand& hand) {
+  const Walk walk(*this);
+  ZorHandEventRecord record = MakeRecord(HandEvent::Destroyed, *hand.tracker);
+  record.position = {0, 0, 0};
+  hand.hasEnded = true;
+  hand.satellite->Stop();
+  Notify(record);
+}
+
+int ZorHandTrackerManager::HandCount() const {
+  return static_cast<int>(std::count_if(m_hands.begin(), m_hands.end(), [](const Hand& h) { return !h.hasEnded; }));
+}
+
+ZorHandEventRecord ZorHandTrackerManager::MakeRecord(HandEvent event, const ZorHandTracker& tracker) const {
+  if (event != HandEvent::Destroyed)
+    LogLine("HandTrackerManager", XN_LOG_VERBOSE)
+        << (event == HandEvent::Created ? "Hand ID (added): " : "Hand ID: ") << tracker.GetID()
+        << ", Pos: " << tracker.Position() << ", Frame: " << m_nFrameId;
+  return {event, m_nFrameId, m_nTimestamp, tracker.GetID(), HandCount() == 1, tracker.Position(), ImageEdge::None};
+}

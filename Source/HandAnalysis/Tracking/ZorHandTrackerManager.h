@@ -1,0 +1,89 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Detection/ZorExtremePointsReporter.h"
+#include "Events/ZoEventGenerator.h"
+#include "Tracking/AdditionalHandSearch.h"
+#include "Tracking/HandMask.h"
+#include "Tracking/MotionPredictor.h"
+#include "Tracking/ZorHandEventRecord.h"
+#include "Tracking/ZorHandTracker.h"
+#include "Tracking/ZorSatelliteTracker.h"
+
+// Section "HandTrackerManager".
+struct HandTrackerManagerSettings {
+  int32_t allowMultipleHands = 1;    // look for further hands beside a followed one
+  int32_t trackAdditionalHands = 0;  // and follow them
+  // mm to every side of a followed hand
+  float additionalHandsSearchBoundsX = 400.0f;
+  float additionalHandsSearchBoundsY = 100.0f;
+  float additionalHandsSearchBoundsZ = 200.0f;
+  int32_t adaptiveDownscaleClosestVGA = 4000;   // mm; from here on hands are tracked at 640x480
+  int32_t adaptiveDownscaleClosestQVGA = 2500;  // mm; from here on at 320x240, and nearer ones at 160x120
+  int32_t useExtremesTracking = 1;              // keep hands away from heads
+};
+
+// Follows up to five hands from positions that the application gives, and tells its listeners what becomes of them.
+// Listeners may start and stop hands.
+class ZorHandTrackerManager : public ZoEventGenerator<ZorHandEventRecord> {
+public:
+  // Throws SensorError when the depth node does not offer what is needed.
+  ZorHandTrackerManager(const xn::DepthGenerator& depth, const std::string& configPath, bool verbose = false);
+
+  // Takes in the next frame.
+  void Update(const xn::DepthMetaData& frame);
+
+  // Starts to follow the hand at a position (mm) of this frame. Answers its id, or 0 when there is no hand, when it is
+  // followed already, or when there are five.
+  uint32_t StartTracking(const xn::DepthMetaData& frame, const XnPoint3D& position);
+  bool StopTracking(uint32_t id);
+  void StopTrackingAll();
+
+private:
+  // A hand from its start to its end. An ended one stays in the list as long as somebody walks it.
+  struct Hand {
+    ZorHandTracker* tracker;
+    ZorSatelliteTracker* satellite;
+    bool hasEnded = false;
+  };
+  class Walk;
+
+  int ChooseResolution(const xn::DepthMetaData& frame) const;
+  void ResizeBuffers(int resolution);
+  void TakeFrame(const xn::DepthMetaData& frame, bool withShifts);
+
+  uint32_t StartHand(const XnPoint3D& position, const HandSize& size);
+  std::size_t FindFreeTracker() const;
+  void EndHand(Hand& hand);
+  int HandCount() const;
+
+  void UpdateTrackedHands();
+  void FixOverlappingTrackers();
+  void UpdateHandPartition();
+  void LoseTouchingHands();
+  void UpdateSatellite(const Hand& hand, bool wasActive);
+  void ReportTrackedHands();
+  void UpdateBackgroundModel();
+  void FindAdditionalHands();
+
+  ZorHandEventRecord MakeRecord(HandEvent event, const ZorHandTracker& tracker) const;
+
+  HandTrackerManagerSettings m_settings;
+  HandTrackingScene m_scene;
+  HandMask m_handMask;
+  std::vector<std::unique_ptr<ZorHandTracker>> m_trackers;
+  std::vector<std::unique_ptr<ZorSatelliteTracker>> m_satellites;  // one for each tracker
+  std::vector<Hand> m_hands;                                       // in the order in which they started
+  ZorHandPartition::HandPairs m_touchingHands;
+  AdditionalHandSearch m_additionalHands;
+  int m_nWalks = 0;
+  uint32_t m_nNextHandId = 1;
+  uint32_t m_nFrameId = 0;  // of the last frame that was taken in
+  int64_t m_nTimestamp = 0;
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <XnTypes.h>
+
+#include <cstdint>
+
+#include "Background/CyclicHistory.h"
+
+// Tells from areas alone (mm2) whether the camera moves: then the foreground grows, or the background recedes, faster
+// than people can make it. An alarm must be repeated by the next frame. The background is learnt anew when the motion
+// is over.
+class CameraMotion {
+public:
+  enum class Finding { Nothing, FalseAlarm, Ended };
+
+  void Reset() { m_suspected = m_detected = false; }
+  void ForgetAreas();
+
+  // First in every frame: the area whose background moved away, and the area of it that was unknown before.
+  void AddBackground(int64_t receded, int64_t learned);
+  // More area that this frame's background took in.
+  void AddLearnedArea(int64_t area) { m_learnedArea[0] += area; }
+
+  // Then the area by which the foreground grew, with the frame's time in microseconds. Right after learning has
+  // started the foreground grows for other reasons and raises no alarm.
+  Finding Update(int64_t foregroundChange, XnUInt64 timestamp, bool foregroundRaisesAlarm);
+  // Or, for a frame that cannot be compared with the one before, only its time.
+  Finding UpdateWithoutTest(XnUInt64 timestamp);
+
+  bool IsSuspected() const { return m_suspected; }
+  bool IsDetected() const { return m_detected; }
+  int FramesBack() const { return m_framesBack; }  // how many frames ago the change began that raised the alarm
+
+private:
+  Finding Decide(bool alarm, bool confirmed);
+  bool TestForeground();
+  bool TestBackground(float expected);
+  bool ConfirmForeground() const;
+  bool ConfirmBackground(float expected) const;
+  float ExpectedRecession() const;
+  bool IsFaster(float area, int framesBack, int limit) const;
+
+  bool m_suspected = false;
+  bool m_detected = false;
+  int m_framesBack = 0;
+  CyclicHistory<int64_t, 20> m_learnedArea;
+  CyclicHistory<int64_t, 16> m_recededArea;
+  CyclicHistory<int64_t, 15> m_foregroundChange;
+  CyclicHistory<XnUInt64, 16> m_timestamps;
+};

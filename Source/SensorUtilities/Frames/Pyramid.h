@@ -1,0 +1,73 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <array>
+#include <cstdint>
+
+#include "Frames/Resolution.h"
+#include "Maps/Array2D.h"
+
+// One map at the six internal resolutions. The native level is filled from outside; the others are derived from it
+// when somebody asks for them, and kept until the native level is filled again.
+template <class T>
+class Pyramid {
+public:
+  virtual ~Pyramid() = default;
+
+  int NativeLevel() const { return m_nNativeLevel; }
+  bool IsUpToDate(int resolution) const { return m_bUpToDate[resolution]; }
+
+  // The map at this resolution, derived from the nearest finer level, else from the nearest coarser one.
+  // Throws SensorError when the native level was never filled or the level would have to be invented.
+  T& GetLevel(int resolution);
+
+  // To fill the pyramid: choose the level once, then write BeginFill() and call EndFill() for every frame. A chosen
+  // level of shifts or labels is all 0: EndFill() alone makes it an empty map.
+  void SetNativeLevel(int resolution);
+  T& BeginFill() {
+    m_bUpToDate.fill(false);
+    return m_levels[m_nNativeLevel];
+  }
+  void EndFill() { m_bUpToDate[m_nNativeLevel] = true; }
+
+protected:
+  explicit Pyramid(bool canUpscale) : m_bCanUpscale(canUpscale) {}
+
+  virtual void ResetNativeLevel() {}
+  virtual void DownscaleLevel(int from, int to) = 0;
+  virtual void UpscaleLevel(int /*from*/, int /*to*/) {}
+
+  // Fills the pixels of one level with the top-left pixels of the blocks of a finer one.
+  static void Downscale(int from, const uint16_t* source, int to, uint16_t* target);
+
+  int m_nNativeLevel = NoResolution;
+  std::array<T, ResolutionCount> m_levels;
+  std::array<bool, ResolutionCount> m_bUpToDate{};
+
+private:
+  bool m_bCanUpscale;
+};
+
+// Depth in millimetres.
+class DepthPyramid : public Pyramid<xn::DepthMetaData> {
+public:
+  DepthPyramid() : Pyramid(false) {}
+
+private:
+  void DownscaleLevel(int from, int to) override;
+};
+
+// Device shift values; a larger one is farther away.
+class ShiftPyramid : public Pyramid<Array2D<uint16_t>> {
+public:
+  ShiftPyramid() : Pyramid(false) {}
+
+private:
+  void ResetNativeLevel() override;
+  void DownscaleLevel(int from, int to) override;
+};
+
+extern template class Pyramid<xn::DepthMetaData>;
+extern template class Pyramid<Array2D<uint16_t>>;
+extern template class Pyramid<xn::SceneMetaData>;

@@ -1,0 +1,62 @@
+#include "Frames/ShiftTables.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "Frames/SensorError.h"
+
+namespace {
+
+void Require(bool condition, const char* message) {
+  if (!condition) throw SensorError(message);
+}
+
+void ReadTable(const xn::DepthGenerator& depth, const char* property, AlignedVector<uint16_t>& table, int largestValue,
+               const char* message) {
+  const auto bytes = static_cast<XnUInt32>(table.size() * sizeof(uint16_t));
+  Require(depth.GetGeneralProperty(property, bytes, table.data()) == XN_STATUS_OK, message);
+  for (uint16_t& value : table)
+    value = static_cast<uint16_t>(std::min<int>(value, largestValue));
+}
+
+}  // namespace
+
+ShiftTables::ShiftTables(const xn::DepthGenerator& depth) {
+  XnUInt64 maxShift = 0;
+  Require(
+      depth.GetIntProperty("MaxShift", maxShift) == XN_STATUS_OK && maxShift <= std::numeric_limits<uint16_t>::max(),
+      "Couldn't get maxShift.");
+  m_shiftToDepth.resize(maxShift + 1);
+  const int maxDepth = depth.GetDeviceMaxDepth();
+  m_depthToShift.resize(maxDepth + 1);
+  ReadTable(depth, "S2D", m_shiftToDepth, maxDepth, "Couldn't get shift2Depth table.");
+  ReadTable(depth, "D2S", m_depthToShift, static_cast<int>(maxShift), "Couldn't get depth2Depth table.");
+
+  XnUInt64 distance = 0;
+  Require(depth.GetIntProperty("ZPD", distance) == XN_STATUS_OK && distance > 0,
+          "Couldn't load XN_MODULE_PROPERTY_ZERO_PLANE_DISTANCE.");
+  XnDouble pixelSize = 0;
+  Require(depth.GetRealProperty("ZPPS", pixelSize) == XN_STATUS_OK && std::isfinite(pixelSize) && pixelSize > 0,
+          "Couldn't load XN_MODULE_PROPERTY_ZERO_PLANE_PIXEL_SIZE.");
+  XnDouble emitterDistance = 0;
+  Require(depth.GetRealProperty("LDDIS", emitterDistance) == XN_STATUS_OK && std::isfinite(emitterDistance),
+          "Couldn't load XN_MODULE_PROPERTY_EMITTER_DCMOS_DISTANCE.");
+  m_fZeroPlaneDistance = static_cast<float>(distance);
+  m_fZeroPlanePixelSize = static_cast<float>(pixelSize);
+  m_fEmitterDistance = static_cast<float>(emitterDistance);
+}
+
+float ShiftTables::ShiftToDepthF(float shift) const {
+  if (!(shift > 0)) return 0;
+  const float numerator = 40 * m_fZeroPlaneDistance * m_fEmitterDistance;
+  const float denominator = 4 * m_fEmitterDistance + 801.5f * m_fZeroPlanePixelSize - m_fZeroPlanePixelSize * shift;
+  return denominator > 0 ? numerator / denominator : 0;
+}
+
+float ShiftTables::DepthToShiftF(float depth) const {
+  if (!(depth > 0)) return 0;
+  const float offset = 4 * m_fEmitterDistance / m_fZeroPlanePixelSize + 801;
+  const float scale = 40 * m_fZeroPlaneDistance * m_fEmitterDistance / m_fZeroPlanePixelSize;
+  return std::max(0.0f, offset - scale / (depth + 1));
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <cstdint>
+
+#include "Maps/Array2D.h"
+
+// A depth device's own conversion between depth (millimetres) and shift (disparity), with the geometry behind it.
+class ShiftTables {
+public:
+  ShiftTables() = default;
+  // Throws SensorError, with the name of what is missing, when the depth node lacks a property.
+  explicit ShiftTables(const xn::DepthGenerator& depth);
+
+  int MaxDepth() const { return static_cast<int>(m_depthToShift.size()) - 1; }
+  int ShiftCount() const { return static_cast<int>(m_shiftToDepth.size()); }
+  float ZeroPlanePixelSize() const { return m_fZeroPlanePixelSize; }
+  float ZeroPlaneDistance() const { return m_fZeroPlaneDistance; }
+  float EmitterDistance() const { return m_fEmitterDistance; }
+
+  // Any value is allowed. A depth above the maximum is no depth; a shift outside the table has none.
+  uint16_t DepthToShift(int depth) const {
+    return static_cast<unsigned>(depth) < m_depthToShift.size() ? m_depthToShift[depth] : uint16_t{0};
+  }
+  uint16_t ShiftToDepth(int shift) const {
+    return static_cast<unsigned>(shift) < m_shiftToDepth.size() ? m_shiftToDepth[shift] : uint16_t{0};
+  }
+  // For loops over maps whose values are known to lie inside: MaxDepth() + 1 and ShiftCount() entries.
+  const uint16_t* DepthToShiftTable() const { return m_depthToShift.data(); }
+  const uint16_t* ShiftToDepthTable() const { return m_shiftToDepth.data(); }
+
+  // The same from the device's geometry, between whole values. 0 for what is not positive or has no answer.
+  // The two are no exact inverses: they are half a shift apart.
+  float ShiftToDepthF(float shift) const;
+  float DepthToShiftF(float depth) const;
+
+private:
+  AlignedVector<uint16_t> m_depthToShift;
+  AlignedVector<uint16_t> m_shiftToDepth;
+  float m_fZeroPlanePixelSize = 0;  // "ZPPS"
+  float m_fZeroPlaneDistance = 0;   // "ZPD"
+  float m_fEmitterDistance = 0;     // "LDDIS"
+};

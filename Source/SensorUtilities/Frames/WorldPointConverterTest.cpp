@@ -1,0 +1,52 @@
+#include "Frames/WorldPointConverter.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+#include "Frames/SensorError.h"
+#include "MockDepth.h"
+
+namespace {
+
+TEST(WorldPointConverter, KnowsAPixelsSizeAtEveryDepth) {
+  const WorldPointConverter converter(160, 120, 0.1f, 100, 10000);
+  EXPECT_FLOAT_EQ(0.008f, converter.PixelSizeFactor());
+  EXPECT_FLOAT_EQ(8, converter.PixelSize(1000));
+  EXPECT_FLOAT_EQ(64, converter.PixelArea(1000));
+  EXPECT_FLOAT_EQ(0.125f, converter.PixelsPerMm(1000));
+  EXPECT_EQ(16384, converter.PixelSizeQ11(1000));
+  EXPECT_EQ(8192, converter.PixelAreaQ7(1000));
+  EXPECT_EQ(2048, converter.PixelsPerMmQ14(1000));
+  EXPECT_EQ(0, converter.PixelsPerMm(0));
+  EXPECT_EQ(0, converter.PixelsPerMmQ14(0));
+  EXPECT_FLOAT_EQ(80.008f, converter.PixelSize(converter.ClampDepth(20000)));
+}
+
+TEST(WorldPointConverter, TableReachesTheGreatestDepthThereIs) {
+  const WorldPointConverter converter(640, 480, 0.1042f, 120, 65535);
+  EXPECT_FLOAT_EQ(65535 * converter.PixelSizeFactor(), converter.PixelSize(converter.ClampDepth(65535)));
+}
+
+TEST(WorldPointConverter, ConvertsToMillimetresAndBack) {
+  MockDepth camera;
+  const WorldPointConverter converter(640, 480, camera.Node());
+  const XnPoint3D point = converter.ProjectiveToRealWorld(480, 120, 2000);
+  EXPECT_NEAR(555.7, point.X, 0.5);
+  EXPECT_NEAR(416.8, point.Y, 0.5);
+  EXPECT_EQ(2000, point.Z);
+  const XnPoint3D pixel = converter.RealWorldToProjective(point);
+  EXPECT_NEAR(480, pixel.X, 0.01);
+  EXPECT_NEAR(120, pixel.Y, 0.01);
+  EXPECT_NEAR(160, converter.LengthToPixels(2000, point.X), 0.01);
+}
+
+TEST(WorldPointConverter, RefusesACameraWithoutGeometry) {
+  MockDepth camera;
+  camera.Node().SetIntProperty("ZPD", 0);
+  EXPECT_THROW(WorldPointConverter(640, 480, camera.Node()), SensorError);
+  for (const float pixelSize : {0.0f, -0.1f, std::numeric_limits<float>::quiet_NaN()})
+    EXPECT_THROW(WorldPointConverter(640, 480, pixelSize, 120, 10000), SensorError) << pixelSize;
+}
+
+}  // namespace

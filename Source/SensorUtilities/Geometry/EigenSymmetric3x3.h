@@ -1,0 +1,16 @@
+#pragma once
+
+#include <array>
+
+#include "Geometry/Matrix3x3.h"
+
+struct SymmetricMatrix3x3 {
+  float xx = 0, xy = 0, xz = 0, yy = 0, yz = 0, zz = 0;
+};
+
+struct EigenSystem3x3 {
+  std::array<float, 3> values;  // the largest first
+  XnMatrix3X3 vectors;          // a unit vector for each, in columns that make a right-handed frame
+};
+
+EigenSystem3x3 EigenSymmetric3x3(const SymmetricMatrix3x3& matrix);

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Geometry/Vector3.h"
+
+struct Segment3D {
+  XnPoint3D start;
+  XnPoint3D end;
+
+  float DistanceSquaredToPoint(const XnPoint3D& p) const {
+    const XnVector3D along = end - start;
+    const float squaredLength = SquaredLength(along);
+    const float projection = Dot(along, p - start);
+    if (projection <= 0) return SquaredDistance3(p, start);
+    if (projection >= squaredLength) return SquaredDistance3(p, end);
+    return SquaredLength(Cross(along, p - start)) * (1 / squaredLength);
+  }
+};
+
+// Of two segments on parallel lines that do not overlap: the distance of the lines plus the gap along them.
+float SegmentToSegmentDistance(const Segment3D& a, const Segment3D& b);

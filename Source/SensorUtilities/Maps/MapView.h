@@ -1,0 +1,66 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <cstdint>
+
+#include "Maps/Array2D.h"
+#include "Maps/Rect2D.h"
+
+// A map that somebody else owns, whether in an Array2D or in the framework's metadata. Copy it freely; it is valid as
+// long as its owner does not fill or resize the map.
+template <class T>
+class MapView {
+public:
+  MapView() = default;
+  MapView(T* data, int width, int height) : m_data(data), m_width(width), m_height(height) {}
+  template <class U>
+  MapView(const MapView<U>& map) : MapView(map.Data(), map.Width(), map.Height()) {}
+  template <class U>
+  MapView(Array2D<U>& map) : MapView(map.Data(), map.Columns(), map.Rows()) {}
+  template <class U>
+  MapView(const Array2D<U>& map) : MapView(map.Data(), map.Columns(), map.Rows()) {}
+  MapView(const xn::DepthMetaData& map)
+      : MapView(map.Data(), static_cast<int>(map.XRes()), static_cast<int>(map.YRes())) {}
+  MapView(const xn::SceneMetaData& map)
+      : MapView(map.Data(), static_cast<int>(map.XRes()), static_cast<int>(map.YRes())) {}
+
+  int Width() const { return m_width; }
+  int Height() const { return m_height; }
+  int Count() const { return m_width * m_height; }
+  Rect2D Bounds() const { return Rect2D::Whole(m_width, m_height); }
+  bool Empty() const { return m_data == nullptr || Count() == 0; }
+
+  T* Data() const { return m_data; }
+  T* Row(int y) const { return m_data + static_cast<std::ptrdiff_t>(y) * m_width; }
+  T& operator()(int x, int y) const { return Row(y)[x]; }
+  T& operator[](int i) const { return m_data[i]; }
+
+private:
+  T* m_data = nullptr;
+  int m_width = 0;
+  int m_height = 0;
+};
+
+// Depth, shift and label maps.
+using ConstMap = MapView<const uint16_t>;
+
+// Where a map is not 0; (0, 0, 0, 0) when nowhere.
+inline Rect2D FindValidBox(ConstMap map) {
+  const auto isValid = [](uint16_t value) { return value != 0; };
+  Rect2D box;
+  for (int y = 0; y < map.Height(); ++y) {
+    const uint16_t* row = map.Row(y);
+    const uint16_t* end = row + map.Width();
+    const uint16_t* first = std::find_if(row, end, isValid);
+    if (first == end) continue;
+    const uint16_t* last = end - 1;
+    while (!isValid(*last))
+      --last;
+    box.Add(static_cast<int>(first - row), y);
+    box.Add(static_cast<int>(last - row), y);
+  }
+  return box.IsEmpty() ? Rect2D{0, 0, 0, 0} : box;
+}

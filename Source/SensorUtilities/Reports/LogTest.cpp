@@ -1,0 +1,32 @@
+#include "Reports/Log.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// What reaches the framework's log when it goes to the console and shows warnings.
+std::string Logged(auto&& write) {
+  xnLogSetConsoleOutput(TRUE);
+  xnLogSetMaskMinSeverity("LogTest", XN_LOG_WARNING);
+  testing::internal::CaptureStdout();
+  write();
+  const std::string text = testing::internal::GetCapturedStdout();
+  xnLogSetMaskMinSeverity("LogTest", XN_LOG_SEVERITY_NONE);
+  xnLogSetConsoleOutput(FALSE);
+  return text;
+}
+
+TEST(LogTest, ALineNamesItsMaskAndLevel) {
+  EXPECT_EQ(Logged([] { LogLine("LogTest", XN_LOG_WARNING) << "100%s at " << 2.5; }), "LogTest (2): 100%s at 2.5\n");
+  EXPECT_EQ(Logged([] { LogLine("LogTest", XN_LOG_INFO) << "quiet"; }), "");
+}
+
+TEST(LogTest, AStageMayHaveValuesInItsText) {
+  const std::string line = Logged([] {
+    StageTimer timer("LogTest", "Tracker");
+    timer.Step(XN_LOG_WARNING, " - Frame ", 7, ", Update time: ");
+  });
+  EXPECT_TRUE(line.starts_with("LogTest (2): Tracker - Frame 7, Update time: ")) << line;
+}
+
+}  // namespace

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <fstream>
+#include <string>
+
+#include "Reports/Stopwatch.h"
+
+// A table of the seconds that the steps of a frame took: a row a frame, a column a step, and the whole frame last.
+// While no file is open, which is the rule, every call does nothing.
+class ProfileFile {
+public:
+  void Open(const std::string& path, const std::string& header) {
+    m_file.open(path);
+    if (m_file) m_file << header << '\n';
+  }
+
+  void BeginRow() {
+    if (m_file.is_open()) m_stopwatch.Restart();
+  }
+  void Lap() {  // the time since the lap before
+    if (m_file.is_open()) m_file << m_stopwatch.Elapsed(true) << ",  ";
+  }
+  void Skip(int steps) {  // that did not run in this frame
+    if (!m_file.is_open()) return;
+    while (steps-- > 0)
+      m_file << "0,  ";
+  }
+  void EndRow(bool result) {  // with a result in place of the time
+    if (m_file.is_open()) m_file << result << std::endl;
+  }
+  void EndRow() {
+    if (m_file.is_open()) m_file << m_stopwatch.ElapsedSinceStart() << std::endl;
+  }
+
+private:
+  std::ofstream m_file;
+  Stopwatch m_stopwatch;
+};
