@@ -122,7 +122,7 @@ std::optional<Outline> CalcCenter(std::span<const std::optional<ImagePoint>> poi
   constexpr double UpperWeight = 3;
   // Moments of the points, stretched so that the ellipse becomes a circle.
   int count = 0;
-  double n = 0, x = 0, y = 0, xx = 0, xy = 0, yy = 0, xxx = 0, xxy = 0, xyy = 0, yyy = 0;
+  double n = 0, x = 0, y = 0, xx = 0, xy = 0, yy = 0, x3 = 0, xxy = 0, xyy = 0, y3 = 0;
   for (std::size_t i = 0; i < points.size(); ++i) {
     if (!points[i]) continue;
     const double w = i > points.size() / 2 ? UpperWeight : 1;
@@ -130,13 +130,13 @@ std::optional<Outline> CalcCenter(std::span<const std::optional<ImagePoint>> poi
     ++count;
     n += w, x += w * px, y += w * py;
     xx += w * px * px, xy += w * px * py, yy += w * py * py;
-    xxx += w * px * px * px, xxy += w * px * px * py, xyy += w * px * py * py, yyy += w * py * py * py;
+    x3 += w * px * px * px, xxy += w * px * px * py, xyy += w * px * py * py, y3 += w * py * py * py;
   }
   if (count < MinPoints) return std::nullopt;
 
   // The circle with the least squares of x * x + y * y - 2 * a * x - 2 * b * y - c.
   const double m11 = 2 * (n * xx - x * x), m12 = 2 * (n * xy - x * y), m22 = 2 * (n * yy - y * y);
-  const double v1 = n * (xxx + xyy) - (xx + yy) * x, v2 = n * (xxy + yyy) - (xx + yy) * y;
+  const double v1 = n * (x3 + xyy) - (xx + yy) * x, v2 = n * (xxy + y3) - (xx + yy) * y;
   const double determinant = m11 * m22 - m12 * m12;
   if (determinant == 0) return std::nullopt;
   const bool isDegenerate = std::abs(determinant) <= 1e-8;
