@@ -1,10 +1,15 @@
-#include <XnModuleCppInterface.h>
-#include <XnModuleCppRegistratration.h>
+#include "ExportedNode.h"
+#include "UlvSceneAnalyzer.h"
 
-#include "UlvExportedSceneAnalyzer.h"
+// Last, for it takes in the whole namespace "xn", which has a SceneAnalyzer too.
+#include <XnModuleCppRegistratration.h>
 
 XN_EXPORT_MODULE(xn::Module)
 
 namespace {
+
+using UlvExportedSceneAnalyzer = ExportedNode<UlvSceneAnalyzer>;
+
 XN_EXPORT_SCENE(UlvExportedSceneAnalyzer)
-}
+
+}  // namespace

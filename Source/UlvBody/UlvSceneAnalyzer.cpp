@@ -6,8 +6,9 @@
 #include <optional>
 #include <string_view>
 
-#include "Events/NodeGuard.h"
+#include "ExportedNode.h"
 #include "Frames/SensorError.h"
+#include "NodeGuard.h"
 #include "Reports/Log.h"
 #include "ScenePointsFile.h"
 
@@ -20,11 +21,6 @@ struct Configuration {
 
 Configuration ReadConfiguration(const std::string& path) {
   Configuration configuration;
-  XnBool exists = FALSE;
-  if (xnOSDoesFileExist(path.c_str(), &exists) != XN_STATUS_OK || !exists) {
-    LogLine(UlvSceneAnalyzer::Name, XN_LOG_WARNING) << "Couldn't find configuration file " << path;
-    return configuration;
-  }
   XnChar preference[10] = "";
   if (xnOSReadStringFromINI(path.c_str(), "Generator", "Preference", preference, sizeof preference) == XN_STATUS_OK) {
     if (preference == std::string_view("Speed")) configuration.resolution = 1;
@@ -42,13 +38,13 @@ Configuration ReadConfiguration(const std::string& path) {
 
 }  // namespace
 
-UlvSceneAnalyzer::UlvSceneAnalyzer(const xn::DepthGenerator& depth, const std::string& configurationDir)
-    : m_depth(depth) {
+UlvSceneAnalyzer::UlvSceneAnalyzer(const xn::DepthGenerator& depth, const XnChar* configurationDir)
+    : DepthDrivenNode(Name, depth) {
   Configuration configuration;
   std::string serverConfiguration;
-  if (!configurationDir.empty()) {
-    configuration = ReadConfiguration(configurationDir + "/FeatureExtraction.ini");
-    serverConfiguration = configurationDir + "/SceneServer.ini";
+  if (configurationDir != nullptr) {
+    configuration = ReadConfiguration(FindConfigFile(Name, configurationDir, "FeatureExtraction.ini"));
+    serverConfiguration = std::string(configurationDir) + "/SceneServer.ini";
   }
   m_nResolution = configuration.resolution;
   m_server.Init(m_depth, serverConfiguration, configuration.useServer);
@@ -57,23 +53,17 @@ UlvSceneAnalyzer::UlvSceneAnalyzer(const xn::DepthGenerator& depth, const std::s
   if (m_depth.GetMapOutputMode(mode) != XN_STATUS_OK ||
       ResolutionOfSize(static_cast<int>(mode.nXRes), static_cast<int>(mode.nYRes)) == NoResolution)
     throw SensorError("Unsupported resolution of the depth node");
-  XnUInt64 constShift;
-  if (m_depth.GetIntProperty("ConstShift", constShift) != XN_STATUS_OK)
-    throw SensorError("The depth node has no property \"ConstShift\"");
   m_pSceneAnalyzer = MakeAnalyzer();
   // Until the next frame the framework hands out the map's old address, whatever the mode: the map must not move.
   m_labels.Resize(ResolutionHeights[ResolutionCount - 1], ResolutionWidths[ResolutionCount - 1]);
   m_labels.Assign(static_cast<int>(mode.nYRes), static_cast<int>(mode.nXRes), 0);
 
-  if (m_depth.RegisterToNewDataAvailable(OnInputNewData, this, m_hDepthNewData) != XN_STATUS_OK)
-    m_hDepthNewData = nullptr;
   if (HasViewPoints() && m_depth.GetAlternativeViewPointCap().RegisterToViewPointChange(
                              OnInputViewPointChange, this, m_hDepthViewPoint) != XN_STATUS_OK)
     m_hDepthViewPoint = nullptr;
 }
 
 UlvSceneAnalyzer::~UlvSceneAnalyzer() {
-  if (m_hDepthNewData) m_depth.UnregisterFromNewDataAvailable(m_hDepthNewData);
   if (m_hDepthViewPoint) m_depth.GetAlternativeViewPointCap().UnregisterFromViewPointChange(m_hDepthViewPoint);
 }
 
@@ -149,39 +139,11 @@ XnStatus UlvSceneAnalyzer::StartGenerating() {
   return XN_STATUS_OK;
 }
 
-// The framework asks before the depth node has taken in its new frame and again after it.
-XnBool UlvSceneAnalyzer::IsNewDataAvailable(XnUInt64& timestamp) {
-  if (!m_bGenerating) return FALSE;
-  if (m_depth.IsNewDataAvailable(&timestamp)) return TRUE;
-  timestamp = GetTimestamp();
-  StartOverAfterRewind(timestamp);
-  return timestamp != m_nLastTimestamp || GetFrameID() != m_nLastFrameId;
-}
-
-// A recording that starts over shows another scene than the one that was learnt.
-void UlvSceneAnalyzer::StartOverAfterRewind(XnUInt64 timestamp) {
-  if (timestamp >= m_nLastTimestamp || m_bStartedOver) return;
-  m_bStartedOver = true;
-  RunGuarded(Name, [&] {
-    m_pSceneAnalyzer = MakeAnalyzer();
-    return XN_STATUS_OK;
-  });
-}
-
-XnStatus UlvSceneAnalyzer::UpdateData() {
-  const XnUInt64 timestamp = GetTimestamp();
-  if (m_bGenerating) StartOverAfterRewind(timestamp);
-  m_nLastTimestamp = timestamp;
-  m_nLastFrameId = GetFrameID();
-  m_bStartedOver = false;
-  if (!m_bGenerating) return XN_STATUS_ERROR;
-  return RunGuarded(Name, [&] {
-    Analyse();
-    CopyLabels();
-    if (m_server.IsOn() && !m_bFirstFrame) m_server.Publish(timestamp, m_labels);
-    m_bFirstFrame = false;
-    return XN_STATUS_OK;
-  });
+void UlvSceneAnalyzer::ProcessFrame(const xn::DepthMetaData& frame) {
+  Analyse();
+  CopyLabels();
+  if (m_server.IsOn() && !m_bFirstFrame) m_server.Publish(frame.Timestamp(), m_labels);
+  m_bFirstFrame = false;
 }
 
 void UlvSceneAnalyzer::Analyse() {
@@ -261,11 +223,6 @@ XnStatus UlvSceneAnalyzer::ResetViewPoint() {
   if (HasViewPoints()) return m_depth.GetAlternativeViewPointCap().ResetViewPoint();
   m_viewPointEvent.Raise();
   return XN_STATUS_OK;
-}
-
-void XN_CALLBACK_TYPE UlvSceneAnalyzer::OnInputNewData(xn::ProductionNode&, void* cookie) {
-  auto* node = static_cast<UlvSceneAnalyzer*>(cookie);
-  if (node->m_bGenerating) node->m_newDataEvent.Raise();
 }
 
 void XN_CALLBACK_TYPE UlvSceneAnalyzer::OnInputViewPointChange(xn::ProductionNode&, void* cookie) {

@@ -8,6 +8,8 @@
 #include <optional>
 #include <span>
 
+#include "ExportedNode.h"
+
 namespace {
 
 struct NamedGesture {
@@ -47,8 +49,8 @@ XnStatus CopyNames(std::span<const GestureType> types, XnChar** names, XnUInt32 
 
 }  // namespace
 
-UlvGestureGenerator::UlvGestureGenerator(const xn::DepthGenerator& depth, const std::string& configPath)
-    : DepthDrivenNode(Name, depth), m_manager(depth, configPath) {
+UlvGestureGenerator::UlvGestureGenerator(const xn::DepthGenerator& depth, const XnChar* configurationDir)
+    : DepthDrivenNode(Name, depth), m_manager(depth, FindConfigFile(Name, configurationDir, "Velk.ini")) {
   m_manager.AddListener(this);
   m_bGenerating = true;
 }

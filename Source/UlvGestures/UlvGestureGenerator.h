@@ -2,11 +2,10 @@
 
 #include <XnModuleCppInterface.h>
 
-#include <string>
 #include <vector>
 
+#include "CallbackList.h"
 #include "DepthDrivenNode.h"
-#include "Events/CallbackList.h"
 #include "Gestures/ZorGestureRecognizerManager.h"
 
 // The gesture generator: recognises the gestures that an application has added in the pictures of a depth node.
@@ -19,7 +18,7 @@ public:
       XN_NODE_TYPE_GESTURE, "Orvane", "UlvGestureGenrator", {1, 4, 2, 5}};
 
   // Generates from the start. Throws SensorError for a depth node that does not offer what is needed.
-  UlvGestureGenerator(const xn::DepthGenerator& depth, const std::string& configPath);
+  UlvGestureGenerator(const xn::DepthGenerator& depth, const XnChar* configurationDir);
 
   XnStatus GetIntProperty(const XnChar* name, XnUInt64& value) const override;
 

@@ -2,7 +2,8 @@
 
 #include <cstring>
 
-#include "Events/NodeGuard.h"
+#include "ExportedNode.h"
+#include "NodeGuard.h"
 
 namespace {
 
@@ -24,8 +25,8 @@ XnDirection ToDirection(ImageEdge edge) {
 
 }  // namespace
 
-UlvTracker::UlvTracker(const xn::DepthGenerator& depth, const std::string& configPath)
-    : DepthDrivenNode(Name, depth), m_manager(depth, configPath) {
+UlvTracker::UlvTracker(const xn::DepthGenerator& depth, const XnChar* configurationDir)
+    : DepthDrivenNode(Name, depth), m_manager(depth, FindConfigFile(Name, configurationDir, "Velk.ini")) {
   m_manager.AddListener(this);
 }
 

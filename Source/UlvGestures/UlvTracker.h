@@ -2,10 +2,8 @@
 
 #include <XnModuleCppInterface.h>
 
-#include <string>
-
+#include "CallbackList.h"
 #include "DepthDrivenNode.h"
-#include "Events/CallbackList.h"
 #include "Tracking/HandSmoothing.h"
 #include "Tracking/ZorHandTrackerManager.h"
 
@@ -20,7 +18,7 @@ public:
       XN_NODE_TYPE_HANDS, "Orvane", "UlvHandTracker", {1, 4, 2, 5}};
 
   // Throws SensorError for a depth node that does not offer what is needed.
-  UlvTracker(const xn::DepthGenerator& depth, const std::string& configPath);
+  UlvTracker(const xn::DepthGenerator& depth, const XnChar* configurationDir);
 
   XnBool IsCapabilitySupported(const XnChar* name) override;
   XnStatus GetIntProperty(const XnChar* name, XnUInt64& value) const override;

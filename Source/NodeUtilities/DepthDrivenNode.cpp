@@ -1,7 +1,7 @@
 #include "DepthDrivenNode.h"
 
-#include "Events/NodeGuard.h"
 #include "Frames/SensorError.h"
+#include "NodeGuard.h"
 
 DepthDrivenNode::DepthDrivenNode(const char* name, const xn::DepthGenerator& depth) : m_depth(depth), m_strName(name) {
   XnUInt64 constShift;
@@ -50,7 +50,10 @@ XnBool DepthDrivenNode::IsNewDataAvailable(XnUInt64& timestamp) {
 void DepthDrivenNode::StartOverAfterRewind(XnUInt64 timestamp) {
   if (timestamp >= m_nTimestamp || m_bStartedOver) return;
   m_bStartedOver = true;
-  StartOver();
+  RunGuarded(m_strName, [&] {
+    StartOver();
+    return XN_STATUS_OK;
+  });
 }
 
 XnStatus DepthDrivenNode::UpdateData() {

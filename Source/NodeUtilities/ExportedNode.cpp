@@ -11,12 +11,12 @@ XnStatus GetNeededDepthNode(xn::NodeInfoList* neededTrees, xn::DepthGenerator& d
   return info.GetInstance(depth);
 }
 
-std::string FindConfigFile(const char* node, const XnChar* configurationDir) {
+std::string FindConfigFile(const char* node, const XnChar* configurationDir, const char* fileName) {
   if (configurationDir == nullptr) {
     LogLine(node, XN_LOG_VERBOSE) << "No configuration directory supplied";
     return "";
   }
-  const std::string path = std::string(configurationDir) + "/Velk.ini";
+  const std::string path = std::string(configurationDir) + "/" + fileName;
   std::error_code error;
   if (!std::filesystem::exists(path, error))
     LogLine(node, XN_LOG_WARNING) << "Couldn't find configuration file " << path;

@@ -1,4 +1,4 @@
-#include "Events/CallbackList.h"
+#include "CallbackList.h"
 
 #include <gmock/gmock.h>
 

@@ -4,14 +4,15 @@
 
 #include <string>
 
-#include "Events/NodeGuard.h"
+#include "NodeGuard.h"
 
 XnStatus GetNeededDepthNode(xn::NodeInfoList* neededTrees, xn::DepthGenerator& depth);
 
-// The path of "Velk.ini" in this folder; a file that is missing is logged under the node's name. Empty without folder.
-std::string FindConfigFile(const char* node, const XnChar* configurationDir);
+// The path of a file in a module's configuration folder; empty without folder. What is missing is logged under the
+// node's name.
+std::string FindConfigFile(const char* node, const XnChar* configurationDir, const char* fileName);
 
-// Tells the framework of a kind of node and makes it. The nodes of this module are built on one depth node each.
+// Tells the framework of a kind of node and makes it, on one depth node and with the folder of its settings, if any.
 template <class Node>
 class ExportedNode : public xn::ModuleExportedProductionNode {
 public:
@@ -28,7 +29,7 @@ public:
     xn::DepthGenerator depth;
     if (const XnStatus status = GetNeededDepthNode(neededTrees, depth); status != XN_STATUS_OK) return status;
     return RunGuarded(Node::Name, [&] {
-      *instance = new Node(depth, FindConfigFile(Node::Name, configurationDir));
+      *instance = new Node(depth, configurationDir);
       return XN_STATUS_OK;
     });
   }

@@ -4,9 +4,9 @@
 
 #include <atomic>
 
-#include "Events/CallbackList.h"
+#include "CallbackList.h"
 
-// What both generators of this module are: they work on every frame of one depth node.
+// What the nodes of our modules have in common: they work on every frame of one depth node.
 class DepthDrivenNode : virtual public xn::ModuleGenerator {
 public:
   ~DepthDrivenNode() override;
@@ -32,7 +32,7 @@ protected:
   DepthDrivenNode(const char* name, const xn::DepthGenerator& depth);
 
   virtual void ProcessFrame(const xn::DepthMetaData& frame) = 0;
-  // The depth node has gone back in time: a recording that starts over has nothing of what was followed.
+  // The depth node has gone back in time: a recording that starts over has nothing of what was learnt or followed.
   virtual void StartOver() = 0;
 
   xn::DepthGenerator m_depth;
