@@ -40,9 +40,11 @@ inline void Describe(std::ostream& out, const XnBoundingBox3D* box) {
 template <typename... Arguments>
 void Record(const char* function, Arguments... arguments) {
   std::ostringstream text;
+  text << function;
   const char* separator = "(";
-  ((Describe(text << (text.tellp() ? "" : function) << separator, arguments), separator = ", "), ...);
-  ControlObjects::Instance().Record(text.str() + ")");
+  ((Describe(text << separator, arguments), separator = ", "), ...);
+  text << ')';
+  ControlObjects::Instance().Record(text.str());
 }
 
 inline void Append(ControlObjects::Values& values, const XnPoint3D* point) {
