@@ -1,8 +1,8 @@
+#include "Gestures/FitTrajectory.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numeric>
-
-#include "Gestures/FittedTrajectory.h"
 
 namespace {
 

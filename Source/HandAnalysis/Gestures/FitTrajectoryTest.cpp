@@ -1,9 +1,10 @@
+#include "Gestures/FitTrajectory.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
 #include "Geometry/Vector3.h"
-#include "Gestures/FittedTrajectory.h"
 
 namespace {
 

@@ -4,7 +4,6 @@
 
 #include <array>
 #include <cstdint>
-#include <optional>
 #include <span>
 
 #include "Maps/BoundedList.h"
@@ -29,6 +28,8 @@ struct AxisParabola {
 
   float At(float s) const { return (a * s + b) * s + c; }
   float Integral(float from, float to) const;
+  // When it turns; a must not be 0.
+  float Vertex() const { return -b / (2 * a); }
 };
 
 enum Axis { AxisX, AxisY, AxisZ };
@@ -60,19 +61,3 @@ struct FittedTrajectory {
   // Takes in a point outside of the stretch when it lies on the parabolas.
   void Extend(const TimedPoint& point);
 };
-
-// Marsaglia's multiply-with-carry generator.
-class MultiplyWithCarry {
-public:
-  MultiplyWithCarry() = default;
-  explicit MultiplyWithCarry(uint32_t w) : m_w(w) {}
-  uint32_t Next();
-
-private:
-  uint32_t m_w = 521288629;
-  uint32_t m_z = 362436069;
-};
-
-// The parabolas that most of the points agree with, found by trying random samples; the same seed gives the same fit.
-// Nothing when too few points agree for the time they span, or when there are more than FittedTrajectory::MaxPoints.
-std::optional<FittedTrajectory> FitTrajectory(std::span<const TimedPoint> points, uint32_t seed);

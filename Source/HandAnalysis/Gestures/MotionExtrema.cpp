@@ -22,7 +22,7 @@ void AddTimesOfValue(const AxisParabola& parabola, float value, Roots& roots) {
   const float discriminant = b * b - 4 * a * (c - value);
   if (discriminant < 0) return;
   if (discriminant == 0) {
-    roots.Add(-b / (2 * a));
+    roots.Add(parabola.Vertex());
     return;
   }
   // The form in which no two near numbers are subtracted.
@@ -73,7 +73,7 @@ void MotionExtrema::AddExtremaOf(const FittedTrajectory& span, int64_t notBefore
 
   const AxisParabola& parabola = span.axes[m_axis];
   if (parabola.a != 0) {
-    const float vertex = -parabola.b / (2 * parabola.a);
+    const float vertex = parabola.Vertex();
     const int64_t t = span.tBase + ToMicroseconds(vertex);
     if (span.SecondsAt(span.t0) <= vertex && vertex <= span.SecondsAt(span.t1) && t >= notBefore)
       m_list.push_back(
@@ -100,7 +100,7 @@ TrajectoryExtremum MotionExtrema::ComputeExtremum(const FittedTrajectory& span, 
                           ? span.PositionAt(extremum.tStart)
                           : span.Integral(extremum.tStart, extremum.tEnd) / extremum.Duration();
   if (parabola.a != 0) {
-    const int64_t vertex = span.tBase + ToMicroseconds(-parabola.b / (2 * parabola.a));
+    const int64_t vertex = span.tBase + ToMicroseconds(parabola.Vertex());
     if (extremum.tStart <= vertex && vertex <= extremum.tEnd)
       extremum.position.*m_coordinate = parabola.c - parabola.b * parabola.b / (4 * parabola.a);
   }

@@ -4,6 +4,7 @@
 #include <iomanip>
 
 #include "Geometry/Vector3.h"
+#include "Gestures/FitTrajectory.h"
 
 namespace {
 

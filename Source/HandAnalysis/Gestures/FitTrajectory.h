@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+
+#include "Gestures/FittedTrajectory.h"
+
+// Marsaglia's multiply-with-carry generator.
+class MultiplyWithCarry {
+public:
+  MultiplyWithCarry() = default;
+  explicit MultiplyWithCarry(uint32_t w) : m_w(w) {}
+  uint32_t Next();
+
+private:
+  uint32_t m_w = 521288629;
+  uint32_t m_z = 362436069;
+};
+
+// The parabolas that most of the points agree with, found by trying random samples; the same seed gives the same fit.
+// Nothing when too few points agree for the time they span, or when there are more than FittedTrajectory::MaxPoints.
+std::optional<FittedTrajectory> FitTrajectory(std::span<const TimedPoint> points, uint32_t seed);
