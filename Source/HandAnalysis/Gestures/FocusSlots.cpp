@@ -61,7 +61,7 @@ bool FocusSlots::StartFocusSlot(FocusSlot& slot, const DepthHistory& frames, con
   ZorFocusHandTracker& tracker = slot.tracker;
   if (!tracker.Activate(current, position)) return false;
   slot.withForearm = withForearm;
-  slot.trajectory.AddPoint(position, current.frameId, static_cast<uint64_t>(current.timestamp));
+  slot.trajectory.AddPoint(position, current.frameId, current.timestamp);
 
   tracker.SetHeadBoxes({});
   uint32_t oldest = current.frameId;
@@ -70,7 +70,7 @@ bool FocusSlots::StartFocusSlot(FocusSlot& slot, const DepthHistory& frames, con
     tracker.Update(*frame);
     if (tracker.PreviousState() != TrackerState::Active) break;
     oldest = frame->frameId;
-    slot.trajectory.AddPoint(tracker.Position(), oldest, static_cast<uint64_t>(frame->timestamp));
+    slot.trajectory.AddPoint(tracker.Position(), oldest, frame->timestamp);
   }
   slot.trajectory.SetLastFrame(current.frameId);
   for (uint32_t frameId = oldest; frameId <= current.frameId; ++frameId)
@@ -103,7 +103,7 @@ void FocusSlots::UpdateFocusSlot(FocusSlot& slot, const ZoDepthMapContainer& fra
   tracker.Update(frame);
   if (tracker.PreviousState() == TrackerState::Inactive) slot.trajectory.SetLost();
   if (tracker.PreviousState() != TrackerState::Active) return;
-  slot.trajectory.AddPoint(tracker.Position(), frame.frameId, static_cast<uint64_t>(frame.timestamp));
+  slot.trajectory.AddPoint(tracker.Position(), frame.frameId, frame.timestamp);
   slot.trajectory.UpdateVelocity(frame.frameId);
   slot.trajectory.AddHandExtents(frame.frameId, tracker.HandExtents());
 }

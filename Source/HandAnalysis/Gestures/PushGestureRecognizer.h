@@ -2,7 +2,7 @@
 
 #include "Gestures/TrajectoryAnalysis.h"
 
-// Finds pushes and clicks in the turning points of a hand's movement along z.
+// The robust way to recognise a click: finds it and its stages in the turning points of a hand's movement along z.
 class PushGestureRecognizer {
 public:
   explicit PushGestureRecognizer(const TrajectoryAnalysis& analysis)

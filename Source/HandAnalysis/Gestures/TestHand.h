@@ -100,6 +100,6 @@ private:
   std::normal_distribution<float> m_noise{0, 1.5f};
   XnPoint3D m_position = {150, 200, 1800};
   uint32_t m_nFrameId = 0;
-  uint64_t m_nTime = 1000000;
+  int64_t m_nTime = 1000000;
   std::vector<GestureReport> m_reports;
 };

@@ -3,7 +3,7 @@
 #include "Gestures/MovementLine.h"
 #include "Gestures/TrajectoryAnalysis.h"
 
-// Finds a wave and its stages in the turning points of a hand's movement along x.
+// The robust way to recognise a wave: finds it and its stages in the turning points of a hand's movement along x.
 class WaveGestureRecognizer {
 public:
   explicit WaveGestureRecognizer(const TrajectoryAnalysis& analysis)

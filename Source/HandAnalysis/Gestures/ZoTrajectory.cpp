@@ -6,7 +6,7 @@
 #include "Gestures/FittedTrajectory.h"
 #include "Reports/Log.h"
 
-void ZoTrajectory::AddPoint(const XnPoint3D& position, uint32_t frameId, uint64_t timestamp) {
+void ZoTrajectory::AddPoint(const XnPoint3D& position, uint32_t frameId, int64_t timestamp) {
   // Frames may be missing. What their slots still hold is older than the ring is long.
   for (TrajectoryPoint& point : m_points)
     if (point.frameId + Length <= frameId) point.frameId = 0;

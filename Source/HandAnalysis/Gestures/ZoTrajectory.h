@@ -11,8 +11,8 @@
 struct TrajectoryPoint {
   static constexpr float UnknownSpeed = 9999.0f;
 
-  uint32_t frameId = 0;    // 0: there is no point
-  uint64_t timestamp = 0;  // microseconds
+  uint32_t frameId = 0;   // 0: there is no point
+  int64_t timestamp = 0;  // microseconds
   XnPoint3D position = {0, 0, 0};
   XnVector3D velocity = {UnknownSpeed, UnknownSpeed, UnknownSpeed};  // mm per second
   HandSize size;
@@ -44,7 +44,7 @@ public:
   uint32_t LastFrame() const { return m_nLastFrame; }
   void SetLastFrame(uint32_t frameId) { m_nLastFrame = frameId; }
 
-  void AddPoint(const XnPoint3D& position, uint32_t frameId, uint64_t timestamp);
+  void AddPoint(const XnPoint3D& position, uint32_t frameId, int64_t timestamp);
   // The velocity of a frame's point, from the point before it. To be called for one frame after the other.
   void UpdateVelocity(uint32_t frameId);
   void Clear();

@@ -99,9 +99,9 @@ GestureReport ZorClickGestureRecognizer::RunRobust(ZorFocusGestureTrajectory& tr
   };
 
   const PushGestureRecognizer push(analysis);
-  const auto [isMoving, isDeep] = push.TrackPush(previous != InProgress, static_cast<float>(progress.value));
+  const auto [isMoving, isDeep] = push.TrackPush(previous != InProgress, static_cast<float>(progress.pushZ));
   if (isMoving) {
-    progress.value = static_cast<int32_t>(analysis.LastPosition().Z);
+    progress.pushZ = static_cast<int32_t>(analysis.LastPosition().Z);
     enter(IntermediateStageCompleted);
   }
   if (isDeep && !progress.ready && previous == IntermediateStageCompleted) {
@@ -116,12 +116,12 @@ GestureReport ZorClickGestureRecognizer::RunRobust(ZorFocusGestureTrajectory& tr
     }
   } else if (const std::optional<XnPoint3D> start = push.CheckPushStart()) {
     enter(InProgress);
-    progress.value = static_cast<int32_t>(start->Z);
+    progress.pushZ = static_cast<int32_t>(start->Z);
     progress.ready = false;
     report.position = *start;
   }
 
-  if (trajectory.IsLost()) analysis.Finish();
+  if (trajectory.IsLost()) analysis.Finish();  // after which "push" is out of date
   const std::optional<XnPoint3D> click = PushGestureRecognizer(analysis).Detect();
   if (!click) return report;
   LogLine(GestureLogMask, XN_LOG_VERBOSE)

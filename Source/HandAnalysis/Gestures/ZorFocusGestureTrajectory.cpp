@@ -11,9 +11,9 @@ uint32_t NextTrajectoryId = 0;
 ZorFocusGestureTrajectory::ZorFocusGestureTrajectory(bool useRobust)
     : m_bAnalysisEnabled(useRobust), m_nTrajectoryId(NextTrajectoryId++) {}
 
-void ZorFocusGestureTrajectory::AddPoint(const XnPoint3D& position, uint32_t frameId, uint64_t timestamp) {
+void ZorFocusGestureTrajectory::AddPoint(const XnPoint3D& position, uint32_t frameId, int64_t timestamp) {
   ZoTrajectory::AddPoint(position, frameId, timestamp);
-  if (m_bAnalysisEnabled) m_analysis.AddPoint(static_cast<int64_t>(timestamp), position);
+  if (m_bAnalysisEnabled) m_analysis.AddPoint(timestamp, position);
 }
 
 void ZorFocusGestureTrajectory::AddHandExtents(uint32_t frameId, const HandSize& extents) {

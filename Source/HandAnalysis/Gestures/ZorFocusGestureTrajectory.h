@@ -8,7 +8,8 @@
 struct GestureProgress {
   GestureEventStatus status = GestureEventStatus::Nothing;
   int64_t time = 0;    // microseconds: since when, for recognizers that care
-  int32_t value = 0;   // a push's depth, a wave's number of turning points
+  int32_t pushZ = 0;   // mm: how near the hand came when it last pushed; 0: it has not
+  int32_t turns = 0;   // of a wave
   bool ready = false;  // "ready for the next stage" has been reported
 };
 
@@ -20,7 +21,7 @@ public:
   ZorFocusGestureTrajectory(ZorFocusGestureTrajectory&&) = default;
   ZorFocusGestureTrajectory& operator=(ZorFocusGestureTrajectory&&) = default;
 
-  void AddPoint(const XnPoint3D& position, uint32_t frameId, uint64_t timestamp);
+  void AddPoint(const XnPoint3D& position, uint32_t frameId, int64_t timestamp);
   void AddHandExtents(uint32_t frameId, const HandSize& extents);
 
   // Forgets the hand, all but its extents, and takes a new id.
@@ -32,9 +33,7 @@ public:
   HandSize GetHandSize() const;
 
   GestureProgress& Progress(GestureType type) { return m_progress[static_cast<std::size_t>(type)]; }
-  const GestureProgress& Progress(GestureType type) const { return m_progress[static_cast<std::size_t>(type)]; }
   TrajectoryAnalysis& Analysis() { return m_analysis; }
-  const TrajectoryAnalysis& Analysis() const { return m_analysis; }
 
   // The tracker has given up: the recognizers see the trajectory once more, then it is cleared.
   bool IsLost() const { return m_bLost; }

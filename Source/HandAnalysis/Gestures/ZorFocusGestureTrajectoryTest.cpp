@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint64_t FrameTime = 40000;  // microseconds
+constexpr int64_t FrameTime = 40000;  // microseconds
 
 // A hand at a steady 1000 mm/s along x, seen in the given frames.
 void See(ZorFocusGestureTrajectory& trajectory, std::initializer_list<uint32_t> frameIds) {
@@ -50,14 +50,14 @@ TEST(ZorFocusGestureTrajectoryTest, StartsAnewAfterAClear) {
   See(trajectory, {20, 19, 18});
   trajectory.SetLastFrame(20);
   EXPECT_EQ(trajectory.StartFrame(), 20u);
-  trajectory.Progress(GestureType::Wave).value = 3;
+  trajectory.Progress(GestureType::Wave).turns = 3;
   trajectory.SetLost();
   const uint32_t id = trajectory.TrajectoryId();
 
   trajectory.Clear();
   EXPECT_GT(trajectory.TrajectoryId(), id);
   EXPECT_EQ(trajectory.LastFrame(), ZoTrajectory::NoFrame);
-  EXPECT_EQ(trajectory.Progress(GestureType::Wave).value, 0);
+  EXPECT_EQ(trajectory.Progress(GestureType::Wave).turns, 0);
   EXPECT_FALSE(trajectory.IsLost());
   EXPECT_TRUE(trajectory.Analysis().Window().empty());
   See(trajectory, {30, 31});

@@ -139,7 +139,7 @@ GestureReport ZorWaveGestureRecognizer::RunRobust(ZorFocusGestureTrajectory& tra
     progress.ready = ready;
   };
 
-  if (extremaCount > 2 && extremaCount > progress.value) {
+  if (extremaCount > 2 && extremaCount > progress.turns) {
     if (wave.IsWaveCandidate()) {
       enter(IntermediateStageCompleted, now, false);
       report.position = extrema.back().position;
@@ -150,7 +150,7 @@ GestureReport ZorWaveGestureRecognizer::RunRobust(ZorFocusGestureTrajectory& tra
              wave.HasLeftExtremum()) {
     enter(ReadyForNextIntermediateStage, now, true);
   }
-  progress.value = extremaCount;
+  progress.turns = extremaCount;
 
   if (progress.status == InProgress) {
     if (ElapsedSeconds(progress.time, now) > MaxTimeInProgress) enter(Nothing, 0, false);
