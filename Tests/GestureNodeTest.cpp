@@ -32,10 +32,6 @@ Scene SceneWithVisitor() {
   return scene;
 }
 
-XnPoint3D RightPalm(const Frame& frame) {
-  return frame.people[0].joints[XN_SKEL_RIGHT_HAND];
-}
-
 // An application that wants to know of some gestures.
 class Gestures {
 public:
@@ -76,11 +72,6 @@ private:
   XnCallbackHandle m_hGestures = nullptr;
   XnCallbackHandle m_hStages = nullptr;
 };
-
-void Play(TestCamera& camera, Scene& scene) {
-  for (int i = 0; i < scene.people[0].Length(); ++i)
-    camera.Show(scene.Render(i));
-}
 
 enum class List { Available, Active };
 
@@ -151,8 +142,7 @@ TEST_P(GestureMethodTest, RecognisesClicksAndWaves) {
   Gestures gestures(camera);
   for (const char* gesture : {"Click", "Wave", "RaiseHand", "MovingHand"})
     Check(gestures.node.AddGesture(gesture, nullptr), gesture);
-  for (int i = 0; i < start; ++i)
-    camera.Show(scene.Render(i));
+  camera.Play(scene, 0, start);
   EXPECT_THAT(gestures.recognized, IsEmpty());
 
   for (int i = start; i < pushed; ++i) {
@@ -161,7 +151,7 @@ TEST_P(GestureMethodTest, RecognisesClicksAndWaves) {
     const Frame& frame = scene.Render(i);
     camera.Show(frame);
     if (gestures.recognized["Click"] == clicks) continue;
-    const XnPoint3D palm = RightPalm(frame);
+    const XnPoint3D& palm = frame.people[0].joints[XN_SKEL_RIGHT_HAND];
     EXPECT_LT(std::hypot(gestures.position.X - palm.X, gestures.position.Y - palm.Y), 75);
   }
   EXPECT_EQ(gestures.recognized["Click"], 3);
@@ -170,8 +160,7 @@ TEST_P(GestureMethodTest, RecognisesClicksAndWaves) {
   EXPECT_GT(gestures.stages["MovingHand"], 0);
   EXPECT_EQ(gestures.recognized["MovingHand"], 0);
 
-  for (int i = pushed; i < person.Length(); ++i)
-    camera.Show(scene.Render(i));
+  camera.Play(scene, pushed, person.Length());
   EXPECT_EQ(gestures.recognized["Click"], 3);
   EXPECT_GE(gestures.recognized["Wave"], 1);
   EXPECT_GT(gestures.stages["Wave"], 0);
@@ -185,7 +174,7 @@ TEST_P(GestureMethodTest, IgnoresSmallMovements) {
   Gestures gestures(camera);
   for (const char* gesture : {"Click", "Wave"})
     Check(gestures.node.AddGesture(gesture, nullptr), gesture);
-  Play(camera, scene);
+  camera.Play(scene, 0, scene.people[0].Length());
   EXPECT_THAT(gestures.recognized, IsEmpty());
 }
 
@@ -214,7 +203,7 @@ TEST(GestureNode, OnlyReportsGesturesInTheirArea) {
     Gestures gestures(camera);
     XnBoundingBox3D area = c.area;
     Check(gestures.node.AddGesture("Click", &area), "Click");
-    Play(camera, scene);
+    camera.Play(scene, 0, scene.people[0].Length());
     EXPECT_EQ(gestures.recognized["Click"], c.isReported) << c.where;
   }
 }
@@ -237,8 +226,7 @@ TEST(GestureNode, MayBeStoppedAndChangedByItsCallbacks) {
   EXPECT_FALSE(gestures.node.IsGenerating());
 
   gestures.onRecognized = [] {};
-  while (frame < scene.people[0].Length())
-    camera.Show(scene.Render(frame++));
+  camera.Play(scene, frame, scene.people[0].Length());
   EXPECT_EQ(gestures.recognized["RaiseHand"], 1);
   EXPECT_EQ(gestures.recognized["Click"], 2);
 }
@@ -269,7 +257,7 @@ TEST(GestureNode, StartsOverWithItsRecording) {
   Gestures gestures(camera);
   Check(gestures.node.AddGesture("Click", nullptr), "Click");
   for (int round = 1; round <= 2; ++round) {
-    Play(camera, scene);
+    camera.Play(scene, 0, scene.people[0].Length());
     EXPECT_EQ(gestures.recognized["Click"], round);
   }
 }

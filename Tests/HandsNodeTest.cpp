@@ -1,5 +1,4 @@
 #include <gmock/gmock.h>
-#include <unistd.h>
 
 #include <cmath>
 #include <limits>
@@ -63,6 +62,12 @@ float Distance(const XnPoint3D& a, const XnPoint3D& b) {
   return std::hypot(a.X - b.X, a.Y - b.Y, a.Z - b.Z);
 }
 
+Scene SceneWithRaisedHands(float x = 0) {
+  Scene scene;
+  scene.people = {Person(x, 2700).Take(Psi(), 100)};
+  return scene;
+}
+
 XnPoint3D RightPalm(const Frame& frame) {
   return frame.people[0].joints[XN_SKEL_RIGHT_HAND];
 }
@@ -74,9 +79,8 @@ TEST(HandsNode, FollowsARaisedHandUntilItIsGone) {
   scene.people.push_back(person);
   TestCamera camera;
   Hands hands(camera);
-  int frame = 0;
-  for (; frame < 25; ++frame)
-    camera.Show(scene.Render(frame));
+  int frame = 25;
+  camera.Play(scene, 0, frame);
   EXPECT_THAT(hands.events, IsEmpty());
 
   ASSERT_EQ(hands.node.StartTracking(RightPalm(scene.Render(frame - 1))), XN_STATUS_OK);
@@ -109,9 +113,8 @@ TEST(HandsNode, KeepsHandsApartThatPass) {
   scene.people.push_back(person);
   TestCamera camera;
   Hands hands(camera);
-  int frame = 0;
-  for (; frame < 30; ++frame)
-    camera.Show(scene.Render(frame));
+  int frame = 30;
+  camera.Play(scene, 0, frame);
   const std::array<XnPoint3D, 25> joints = scene.Render(frame - 1).people[0].joints;
   hands.node.StartTracking(joints[XN_SKEL_LEFT_HAND]);
   hands.node.StartTracking(joints[XN_SKEL_RIGHT_HAND]);
@@ -125,12 +128,10 @@ TEST(HandsNode, KeepsHandsApartThatPass) {
 }
 
 TEST(HandsNode, EndsAllHandsWhenTheRecordingStartsOver) {
-  Scene scene;
-  scene.people.push_back(Person(0, 2700).Take(Psi(), 100));
+  Scene scene = SceneWithRaisedHands();
   TestCamera camera;
   Hands hands(camera);
-  for (int frame = 0; frame < 40; ++frame)
-    camera.Show(scene.Render(frame));
+  camera.Play(scene, 0, 40);
   const std::array<XnPoint3D, 25>& joints = scene.Render(39).people[0].joints;
   hands.node.StartTracking(joints[XN_SKEL_RIGHT_HAND]);
   hands.node.StartTracking(joints[XN_SKEL_LEFT_HAND]);
@@ -156,25 +157,21 @@ TEST(HandsNode, WorksOnTheFirstFrameOfARecording) {
 }
 
 TEST(HandsNode, TellsWhereAHandLeavesThePicture) {
-  Scene scene;
   // The hand on the side of the larger x touches the right edge.
-  scene.people.push_back(Person(960, 2700).Take(Psi(), 100));
+  Scene scene = SceneWithRaisedHands(960);
   TestCamera camera;
   Hands hands(camera);
-  for (int frame = 0; frame < 30; ++frame)
-    camera.Show(scene.Render(frame));
+  camera.Play(scene, 0, 30);
   hands.node.StartTracking(RightPalm(scene.Render(29)));
   camera.Show(scene.Render(30));
   EXPECT_EQ(hands.edge, XN_DIRECTION_RIGHT) << RightPalm(scene.Render(30)).X;
 }
 
 TEST(HandsNode, StopsWithGeneration) {
-  Scene scene;
-  scene.people.push_back(Person(0, 2700).Take(Psi(), 100));
+  Scene scene = SceneWithRaisedHands();
   TestCamera camera;
   Hands hands(camera);
-  for (int frame = 0; frame < 30; ++frame)
-    camera.Show(scene.Render(frame));
+  camera.Play(scene, 0, 30);
   hands.node.StartTracking(RightPalm(scene.Render(29)));
   hands.events.clear();
   EXPECT_EQ(hands.node.StopGenerating(), XN_STATUS_OK);
@@ -196,19 +193,19 @@ TEST(HandsNode, DescribesItself) {
   EXPECT_EQ(hands.node.GetIntProperty("ConstShift", value), XN_STATUS_ERROR);
 }
 
-// In processes of their own: the framework leaks a little with every node that cannot be created.
 TEST(HandsNode, NeedsACameraThatKnowsItsGeometry) {
-  const auto createWithout = [](const char* property) {
-    TestCamera camera;
-    Check(camera.depth.SetStringProperty("RemoveProperty", property), property);
-    xn::HandsGenerator hands;
-    _exit(hands.Create(camera.context) == XN_STATUS_OK ? 0 : 77);
-  };
   const std::pair<const char*, const char*> cases[] = {{"MaxShift", "maxShift"},       {"D2S", "depth2Depth"},
                                                        {"S2D", "shift2Depth"},         {"ZPPS", "PLANE_PIXEL_SIZE"},
                                                        {"ZPD", "ZERO_PLANE_DISTANCE"}, {"ConstShift", "ConstShift"}};
-  for (const auto& [property, message] : cases)
-    EXPECT_EXIT(createWithout(property), testing::ExitedWithCode(77), message);
+  for (const auto& [property, message] : cases) {
+    TestCamera camera;
+    Check(camera.depth.SetStringProperty("RemoveProperty", property), property);
+    xn::HandsGenerator hands;
+    const IgnoreLeaks ignoreLeaks;
+    testing::internal::CaptureStderr();
+    EXPECT_NE(hands.Create(camera.context), XN_STATUS_OK) << property;
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr(message)) << property;
+  }
 }
 
 TEST(HandsNode, ForgivesImpossiblePositions) {

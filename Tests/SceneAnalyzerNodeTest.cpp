@@ -126,8 +126,7 @@ TEST(SceneAnalyzerNode, AnotherModeGivesLabelsOfThatSize) {
   xn::SceneAnalyzer analyzer;
   ASSERT_EQ(analyzer.Create(camera.context), XN_STATUS_OK);
   EXPECT_THAT(Labels(analyzer), testing::AllOf(testing::SizeIs(640 * 480), testing::Each(0)));
-  for (int i = 0; i < 70; ++i)
-    camera.Show(scene.Render(i));
+  camera.Play(scene, 0, 70);
   ASSERT_THAT(Labels(analyzer), testing::Contains(1));
 
   ASSERT_EQ(analyzer.SetMapOutputMode({320, 240, 30}), XN_STATUS_OK);

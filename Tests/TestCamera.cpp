@@ -39,6 +39,11 @@ void TestCamera::Show(const Simulation::Frame& frame) {
   Check(context.WaitAndUpdateAll(), "update");
 }
 
+void TestCamera::Play(Simulation::Scene& scene, int from, int to) {
+  for (int i = from; i < to; ++i)
+    Show(scene.Render(i));
+}
+
 // There in builds with the sanitizers only.
 extern "C" __attribute__((weak)) void __lsan_disable();
 extern "C" __attribute__((weak)) void __lsan_enable();
