@@ -47,7 +47,7 @@ TEST(ZoHeadDetector, FindsHeadsOnATorsoOfTheirOwn) {
     DepthScene scene;
     c.add(scene);
     const XnPoint3D front = c.position - XnVector3D{0, 0, 80};
-    EXPECT_EQ(ZoHeadDetector().DetectAtPosition(scene.Frame(1), front, false), c.isHead) << c.what;
+    EXPECT_EQ(ZoHeadDetector::DetectAtPosition(scene.Frame(1), front, false), c.isHead) << c.what;
   }
 }
 
@@ -55,8 +55,8 @@ TEST(ZoHeadDetector, MovesToTheMiddleOfTheHead) {
   DepthScene scene;
   Person.AddTo(scene);
   const XnPoint3D ear = {-85, 350, 1750};
-  EXPECT_FALSE(ZoHeadDetector().DetectAtPosition(scene.Frame(1), ear, false));
-  EXPECT_TRUE(ZoHeadDetector().DetectAtPosition(scene.Frame(1), ear, true));
+  EXPECT_FALSE(ZoHeadDetector::DetectAtPosition(scene.Frame(1), ear, false));
+  EXPECT_TRUE(ZoHeadDetector::DetectAtPosition(scene.Frame(1), ear, true));
 }
 
 TEST(ZoHeadDetector, LooksOnlyAtThePixelsOfTheBlob) {
@@ -67,18 +67,18 @@ TEST(ZoHeadDetector, LooksOnlyAtThePixelsOfTheBlob) {
   ZoHeadDetector::Blob blob;
   blob.pixelBox = {72, 24, 88, 119};
   blob.position = Person.head - XnVector3D{0, 0, 80};
-  EXPECT_FALSE(ZoHeadDetector().Detect(frame, blob));
+  EXPECT_FALSE(ZoHeadDetector::Detect(frame, blob));
   Array2D<uint32_t> mask(120, 160, 0);
   std::fill(mask.Row(0), mask.Row(40), 1u);
   blob.mask = mask;
-  EXPECT_TRUE(ZoHeadDetector().Detect(frame, blob));
+  EXPECT_TRUE(ZoHeadDetector::Detect(frame, blob));
 }
 
 TEST(ZoHeadDetector, RefusesImpossiblePositions) {
   DepthScene scene;
   Person.AddTo(scene);
   for (const XnPoint3D& p : {XnPoint3D{0, 0, 0}, {0, 0, -100}, {NAN, 0, 1000}, {0, 0, NAN}, {0, 0, 20000}})
-    EXPECT_FALSE(ZoHeadDetector().DetectAtPosition(scene.Frame(1), p, true)) << p;
+    EXPECT_FALSE(ZoHeadDetector::DetectAtPosition(scene.Frame(1), p, true)) << p;
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "Detection/ComponentFilters.h"
+#include "Detection/ZoHeadDetector.h"
 #include "Geometry/Vector3.h"
 #include "Reports/Log.h"
 #include "Settings/SettingsTable.h"
@@ -91,7 +92,7 @@ void ZorHandDetector::FindHeads(const ZoDepthMapContainer& frame) {
     blob.label = static_cast<uint16_t>(label);
     blob.pixelBox = component.pixelBox;
     blob.position = component.position;
-    m_isHead[label] = component.Exists() && m_headDetector.Detect(frame, blob);
+    m_isHead[label] = component.Exists() && ZoHeadDetector::Detect(frame, blob);
   }
   m_bHeadsKnown = true;
 }

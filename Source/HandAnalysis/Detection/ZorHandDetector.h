@@ -8,7 +8,6 @@
 
 #include "Detection/ForearmFilter.h"
 #include "Detection/HandEdgeMaps.h"
-#include "Detection/ZoHeadDetector.h"
 #include "Detection/ZoPointBox.h"
 #include "Maps/Array2D.h"
 #include "Maps/ConnectedComponentDetector.h"
@@ -76,7 +75,6 @@ private:
   HandEdgeMaps m_edges;
   Array2D<uint16_t> m_edgeDistanceMap;  // the depth of what may be part of a hand
   ConnectedComponentDetector m_labeller;
-  ZoHeadDetector m_headDetector;
   ForearmFilter m_forearmFilter;
 
   SearchedFrame m_searchedFrame;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "Detection/ZoHeadDetector.h"
 #include "Geometry/Vector3.h"
 #include "Reports/Log.h"
 #include "Settings/SettingsTable.h"
@@ -156,7 +157,7 @@ bool ZorFocusHandTracker::IsHead(const ZoDepthMapContainer& frame) {
   blob.pixelBox = m_search.pixels;
   blob.position = m_position;
   blob.depths = m_search.depths;
-  m_nHeadDetections = m_headDetector.Detect(frame, blob) ? m_nHeadDetections + 1 : 0;
+  m_nHeadDetections = ZoHeadDetector::Detect(frame, blob) ? m_nHeadDetections + 1 : 0;
   return m_nHeadDetections >= DetectionsOfAHead;
 }
 

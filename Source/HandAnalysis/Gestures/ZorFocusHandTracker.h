@@ -5,7 +5,6 @@
 #include <span>
 #include <string>
 
-#include "Detection/ZoHeadDetector.h"
 #include "Geometry/Box3D.h"
 #include "Maps/Array2D.h"
 #include "Tracking/HandSize.h"
@@ -55,7 +54,6 @@ private:
   FocusHandTrackerSettings m_focusSettings;
   const Array2D<uint16_t>& m_changeImage;
   std::span<const Box3D<float>> m_headBoxes;
-  ZoHeadDetector m_headDetector;
   int m_nHeadDetections = 0;  // in a row
   HandSize m_handExtents;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Detection/ZoHeadDetector.h"
 #include "Reports/Log.h"
 #include "Settings/SettingsTable.h"
 #include "Tracking/HandBoundaryCheck.h"
@@ -131,7 +132,7 @@ void ZorHandTracker::Validate(const ZoDepthMapContainer& frame) {
   constexpr int HeadCounterLimit = 5;
   if (m_state != TrackerState::Active) return;
 
-  m_bHeadFound = m_trackerSettings.checkHeadDetector != 0 && m_headDetector.DetectAtPosition(frame, m_position, true);
+  m_bHeadFound = m_trackerSettings.checkHeadDetector != 0 && ZoHeadDetector::DetectAtPosition(frame, m_position, true);
   if (m_bHeadFound && m_previousState == TrackerState::Lost) {
     LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId << " head detected in lost state";
     m_state = TrackerState::Lost;

@@ -8,7 +8,6 @@
 
 #include "Background/CyclicHistory.h"
 #include "Detection/ExtremePointTracker.h"
-#include "Detection/ZoHeadDetector.h"
 #include "Tracking/HandSegmenter.h"
 #include "Tracking/MeanShift.h"
 #include "Tracking/ZorHandBackgroundModel.h"
@@ -93,7 +92,6 @@ private:
   float m_fSearchScale = 1.0f;
   HandSize m_size;
   HandSegmenter m_segmenter;
-  ZoHeadDetector m_headDetector;
   ExtremePointTracker m_headTracker;
   CyclicHistory<int, 10> m_boundaryHistory;
   int m_nHeadCounter = 0;  // frames with a head in place of the hand
