@@ -105,8 +105,7 @@ bool ZorExtremePointsReporter::AssignTracker(const ZoDepthMapContainer& frame, c
 void ZorExtremePointsReporter::ResetHeadTrackerNear(const ZorReportedPoint& point) {
   constexpr float DistanceMm = 75.0f;
   const XnPoint3D& p = point.position;
-  const Box3D<float> around = {p.X - DistanceMm, p.Y - DistanceMm, p.Z - DistanceMm,
-                               p.X + DistanceMm, p.Y + DistanceMm, p.Z + DistanceMm};
+  const Box3D<float> around = Box3D<float>{p.X, p.Y, p.Z, p.X, p.Y, p.Z}.WidenedBy(DistanceMm);
   const auto object = std::ranges::find_if(
       m_objects, [&](const auto& o) { return o.tracker.IsActive() && o.tracker.Bounds().Overlaps(around); });
   if (object != m_objects.end()) object->tracker.Reset();

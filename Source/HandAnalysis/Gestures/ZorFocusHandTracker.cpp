@@ -25,11 +25,6 @@ HandTrackerBaseSettings BaseSettings() {
   return settings;
 }
 
-Box3D<float> Intersection(const Box3D<float>& a, const Box3D<float>& b) {
-  return {std::max(a.minX, b.minX), std::max(a.minY, b.minY), std::max(a.minZ, b.minZ),
-          std::min(a.maxX, b.maxX), std::min(a.maxY, b.maxY), std::min(a.maxZ, b.maxZ)};
-}
-
 }  // namespace
 
 ZorFocusHandTracker::ZorFocusHandTracker(const Array2D<uint16_t>& changeImage)
@@ -45,8 +40,8 @@ bool ZorFocusHandTracker::Activate(const ZoDepthMapContainer& frame, const XnPoi
   return ZorHandTrackerBase::Activate(frame, position);
 }
 
-void ZorFocusHandTracker::CheckBounds(const ZoDepthMapContainer& frame, bool predicting) {
-  ZorHandTrackerBase::CheckBounds(frame, predicting);
+void ZorFocusHandTracker::CheckBounds(const ZoDepthMapContainer& frame) {
+  ZorHandTrackerBase::CheckBounds(frame);
   if (m_focusSettings.useHistogramBasedHandCenter != 0 && !m_search.depths.IsEmpty())
     m_search.depths.max = FindFarEnd(frame);
 }
@@ -87,7 +82,7 @@ std::optional<Box3D<float>> ZorFocusHandTracker::FindHeadRegion(const ZoDepthMap
   const auto head = std::ranges::find_if(m_headBoxes, [&](const Box3D<float>& b) { return b.Overlaps(searched); });
   if (head == m_headBoxes.end()) return {};
 
-  const Box3D<float> shared = Intersection(*head, searched);
+  const Box3D<float> shared = head->ClippedTo(searched);
   const float nearScale = converter.PixelsPerMm(converter.ClampDepth(static_cast<int>(shared.minZ)));
   const float farScale = converter.PixelsPerMm(converter.ClampDepth(static_cast<int>(shared.maxZ)));
   // No pixel lies outside the image, so these bounds need not end at its edges.

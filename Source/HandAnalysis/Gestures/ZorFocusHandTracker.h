@@ -35,7 +35,7 @@ public:
 
 protected:
   const char* LogName() const override { return "FocusTracker"; }
-  void CheckBounds(const ZoDepthMapContainer& frame, bool predicting) override;
+  void CheckBounds(const ZoDepthMapContainer& frame) override;
   bool ComputeHandCenter(const ZoDepthMapContainer& frame, XnPoint3D& position) override;
   void Validate(const ZoDepthMapContainer& frame) override;
 

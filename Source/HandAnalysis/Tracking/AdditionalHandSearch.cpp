@@ -9,10 +9,6 @@
 
 namespace {
 
-Box3D<float> WidenedBy(const Box3D<float>& box, float mm) {
-  return {box.minX - mm, box.minY - mm, box.minZ - mm, box.maxX + mm, box.maxY + mm, box.maxZ + mm};
-}
-
 // How far the candidate is from the next followed hand. Nothing when it is part of one, or out of reach of all.
 std::optional<float> SquaredDistanceToHands(const XnPoint3D& candidate, std::span<const XnPoint3D> hands,
                                             const Box3D<float>& offsets) {
@@ -39,7 +35,7 @@ std::optional<XnPoint3D> AdditionalHandSearch::Search(const ZoDepthMapContainer&
     reach.Add(hand.X + offsets.minX, hand.Y + offsets.minY, hand.Z + offsets.minZ);
     reach.Add(hand.X + offsets.maxX, hand.Y + offsets.maxY, hand.Z + offsets.maxZ);
   }
-  const Box3D<float> region = WidenedBy(reach, MarginMm);
+  const Box3D<float> region = reach.WidenedBy(MarginMm);
   const Rect2D pixels = ProjectBoxToImage(*frame.converter, region);
 
   m_searchMask.Resize(frame.Height(), frame.Width());

@@ -48,12 +48,6 @@ private:
   const ZorHandBackgroundModel& m_background;
 };
 
-// The part of two boxes that they share; empty when they do not meet.
-Box3D<float> Intersection(const Box3D<float>& a, const Box3D<float>& b) {
-  return {std::max(a.minX, b.minX), std::max(a.minY, b.minY), std::max(a.minZ, b.minZ),
-          std::min(a.maxX, b.maxX), std::min(a.maxY, b.maxY), std::min(a.maxZ, b.maxZ)};
-}
-
 }  // namespace
 
 void ZorHandSegmentationState::BeginFrame() {
@@ -105,7 +99,7 @@ void ZorHandSegmentationState::ExcludeBoxes(const ZoDepthMapContainer& frame, co
   region.Add(bottomRight.X, bottomRight.Y, bottomRight.Z);
 
   for (const Box3D<float>& object : objects) {
-    const Box3D<float> shared = Intersection(object, region);
+    const Box3D<float> shared = object.ClippedTo(region);
     if (shared.IsEmpty() || object.Overlaps(handBounds)) continue;
     const XnPoint3D bottomNear = converter.RealWorldToProjective({shared.minX, shared.minY, shared.minZ});
     const XnPoint3D topFar = converter.RealWorldToProjective({shared.maxX, shared.maxY, shared.maxZ});

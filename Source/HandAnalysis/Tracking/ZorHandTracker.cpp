@@ -69,9 +69,9 @@ void ZorHandTracker::BeginFrame() {
   m_fSearchScale = 1.0f;
 }
 
-void ZorHandTracker::CheckBounds(const ZoDepthMapContainer& frame, bool predicting) {
+void ZorHandTracker::CheckBounds(const ZoDepthMapContainer& frame) {
   constexpr float MapMarginMm = 100.0f;
-  ZorHandTrackerBase::CheckBounds(frame, predicting);
+  ZorHandTrackerBase::CheckBounds(frame);
   m_mapBox = Rect2D();
   if (!(m_position.Z > 0)) return;
   const int margin = static_cast<int>(frame.converter->LengthToPixels(m_position.Z, MapMarginMm));

@@ -70,7 +70,7 @@ protected:
   void PrepareForSteps(const ZoDepthMapContainer& frame) override;
   void StepToConvergence(const ZoDepthMapContainer& frame) override;
   void UpdateTrackerState(const ZoDepthMapContainer& frame) override;
-  void CheckBounds(const ZoDepthMapContainer& frame, bool predicting) override;
+  void CheckBounds(const ZoDepthMapContainer& frame) override;
 
   static bool IsInView(const ZoDepthMapContainer& frame, const XnPoint3D& position);
   // Starts at a position in view. False when it is on an elbow instead; the tracker has started all the same.

@@ -63,7 +63,7 @@ void ZorHandTrackerBase::ComputePredictionAndBounds(const ZoDepthMapContainer& f
   m_fPredictionRadius = prediction.radius;
   // A lost hand is searched where it was last seen, in a region that grows with the time.
   m_position = m_previousState == TrackerState::Lost ? m_predictor.Last().position : prediction.position;
-  CheckBounds(frame, true);
+  CheckBounds(frame);
 }
 
 void ZorHandTrackerBase::Update(const ZoDepthMapContainer& frame) {
@@ -91,7 +91,7 @@ void ZorHandTrackerBase::StepToConvergence(const ZoDepthMapContainer& frame) {
 }
 
 bool ZorHandTrackerBase::UpdateBoundsAndCenter(const ZoDepthMapContainer& frame) {
-  CheckBounds(frame, false);
+  CheckBounds(frame);
   if (m_state != TrackerState::Active) return false;
   if (ComputeHandCenter(frame, m_position)) return true;
   LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId
@@ -100,7 +100,7 @@ bool ZorHandTrackerBase::UpdateBoundsAndCenter(const ZoDepthMapContainer& frame)
   return false;
 }
 
-void ZorHandTrackerBase::CheckBounds(const ZoDepthMapContainer& frame, bool /*predicting*/) {
+void ZorHandTrackerBase::CheckBounds(const ZoDepthMapContainer& frame) {
   m_search =
       ComputeSearchRegion(frame, m_position, m_fPredictionRadius, m_predictor.Last().position, m_settings.search);
   if (!m_search.IsEmpty()) return;

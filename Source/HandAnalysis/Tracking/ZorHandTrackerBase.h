@@ -61,9 +61,8 @@ protected:
   virtual void Validate(const ZoDepthMapContainer&) {}
   virtual void UpdateTrackerState(const ZoDepthMapContainer& frame);
 
-  // Finds the region to search around the position; the hand is lost when there is none. "Predicting" tells the call
-  // that opens a frame from those of the iterations.
-  virtual void CheckBounds(const ZoDepthMapContainer& frame, bool predicting);
+  // Finds the region to search around the position; the hand is lost when there is none.
+  virtual void CheckBounds(const ZoDepthMapContainer& frame);
   // Moves the position onto the hand; false when there is none.
   virtual bool ComputeHandCenter(const ZoDepthMapContainer&, XnPoint3D&) { return true; }
   bool UpdateBoundsAndCenter(const ZoDepthMapContainer& frame);

@@ -36,5 +36,13 @@ struct Box3D {
     minY = std::min(minY, other.minY), maxY = std::max(maxY, other.maxY);
     minZ = std::min(minZ, other.minZ), maxZ = std::max(maxZ, other.maxZ);
   }
+  // The part that both boxes share; empty when they do not meet.
+  Box3D ClippedTo(const Box3D& other) const {
+    return {std::max(minX, other.minX), std::max(minY, other.minY), std::max(minZ, other.minZ),
+            std::min(maxX, other.maxX), std::min(maxY, other.maxY), std::min(maxZ, other.maxZ)};
+  }
+  Box3D WidenedBy(T margin) const {
+    return {minX - margin, minY - margin, minZ - margin, maxX + margin, maxY + margin, maxZ + margin};
+  }
   bool operator==(const Box3D&) const = default;
 };
