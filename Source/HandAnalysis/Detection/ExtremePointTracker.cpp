@@ -6,8 +6,8 @@
 
 #include "Detection/RayMarching.h"
 #include "Geometry/Vector3.h"
+#include "HandRays.h"
 #include "Settings/SettingsTable.h"
-#include "Tracking/HandSegmenter.h"
 
 namespace {
 

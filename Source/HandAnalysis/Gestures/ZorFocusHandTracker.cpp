@@ -7,7 +7,6 @@
 #include "Geometry/Vector3.h"
 #include "Reports/Log.h"
 #include "Settings/SettingsTable.h"
-#include "Tracking/HandSegmenter.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "Tracking/HandSegmenter.h"
+#include "HandRays.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "DepthScene.h"
-#include "Tracking/HandSegmenter.h"
+#include "HandRays.h"
 
 namespace {
 

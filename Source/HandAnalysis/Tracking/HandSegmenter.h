@@ -2,20 +2,12 @@
 
 #include <XnCppWrapper.h>
 
-#include <array>
 #include <cstdint>
 #include <optional>
 
-#include "ImagePoint.h"
-#include "Maps/Rect2D.h"
-#include "Tracking/HandSize.h"
 #include "Tracking/MotionPredictor.h"
 #include "Tracking/ZorHandPartition.h"
 #include "ZoDepthMapContainer.h"
-
-// Rays in the image, evenly spread over the full circle.
-inline constexpr int HandRayCount = 32;
-const std::array<ImagePoint, HandRayCount>& HandRayDirections();
 
 // Finds out where the arm leaves a hand, and from that the direction in which the hand points.
 class HandSegmenter {
@@ -45,6 +37,3 @@ private:
   XnPoint3D m_lastPosition = {0, 0, 0};
   int64_t m_nLastTime = NoTime;
 };
-
-// Measured in the row and the column of the position, as far as the depth goes on without a jump inside the bounds.
-HandSize MeasureHandSize(const ZoDepthMapContainer& frame, const XnPoint3D& position, const Rect2D& bounds);

@@ -67,13 +67,4 @@ TEST(HandSegmenter, FindsNoArmOnAWall) {
   EXPECT_EQ(segmenter.Direction().Z, -1);
 }
 
-TEST(MeasureHandSize, MeasuresUpToTheNextStepInDepth) {
-  DepthScene scene(640, 480);
-  scene.AddBall(Hand, 60);
-  const HandSize size = MeasureHandSize(scene.Frame(1), Hand, Rect2D::Whole(640, 480));
-  EXPECT_NEAR(size.width, 120, 6);
-  EXPECT_NEAR(size.height, 120, 6);
-  EXPECT_LT(MeasureHandSize(scene.Frame(1), Hand, {310, 0, 640, 480}).width, 90) << "and not beyond the bounds";
-}
-
 }  // namespace

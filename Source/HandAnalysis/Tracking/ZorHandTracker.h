@@ -9,6 +9,7 @@
 #include "Background/CyclicHistory.h"
 #include "Detection/ExtremePointTracker.h"
 #include "Tracking/HandSegmenter.h"
+#include "Tracking/HandSize.h"
 #include "Tracking/MeanShift.h"
 #include "Tracking/ZorHandBackgroundModel.h"
 #include "Tracking/ZorHandEventRecord.h"
