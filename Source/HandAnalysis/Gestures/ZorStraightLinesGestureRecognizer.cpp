@@ -197,12 +197,13 @@ ZorStraightLinesGestureRecognizer::TurningPoint ZorStraightLinesGestureRecognize
   int emptySlots = 0;
   int lastGoodSlot = endSlot;
 
-  int slot = ZoTrajectory::Before(endSlot);
+  int next = ZoTrajectory::Before(endSlot);
   for (int i = 0; i < m_nFramesToScan && badSlots <= MaxBadSlots; ++i) {
+    const int slot = next;
+    next = ZoTrajectory::Before(slot);
     const TrajectoryPoint& point = trajectory[slot];
     if (point.IsEmpty()) {
       ++emptySlots;
-      slot = ZoTrajectory::Before(slot);
       continue;
     }
     if (point.frameId > trajectory[lastGoodSlot].frameId) {
@@ -210,10 +211,7 @@ ZorStraightLinesGestureRecognizer::TurningPoint ZorStraightLinesGestureRecognize
       break;
     }
     emptySlots = 0;
-    if (!point.HasVelocity()) {
-      slot = ZoTrajectory::Before(slot);
-      continue;
-    }
+    if (!point.HasVelocity()) continue;
 
     const float parallel = Dot(point.velocity, line.direction);
     const float perpendicular = Length(point.velocity) - parallel;
@@ -233,14 +231,13 @@ ZorStraightLinesGestureRecognizer::TurningPoint ZorStraightLinesGestureRecognize
         turn.velocity = parallel;
       }
       // One slot against the line is enough, if the walk still has the steps to count it three times.
-      if (opposite) continue;
+      if (opposite) next = slot;
     } else {
       badSlots = 0;
       turn.maxVelocity = std::max(turn.maxVelocity, parallel);
       maxPerpendicular = std::max(maxPerpendicular, perpendicular);
       lastGoodSlot = slot;
     }
-    slot = ZoTrajectory::Before(slot);
   }
   turn.leftLine = badSlots > MaxBadSlots || emptySlots > MaxEmptySlots;
 
