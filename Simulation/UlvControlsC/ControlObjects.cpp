@@ -4,8 +4,6 @@
 #include <array>
 #include <utility>
 
-#include "ControlSimulation.h"
-
 namespace {
 
 std::string_view Family(std::string_view function) {
@@ -113,19 +111,7 @@ void ControlObjects::Fire(XnUInt64 id, const std::string& event, int times) {
   }
 }
 
-void ControlObjects::FireInNextCall(Callback fire) {
+void ControlObjects::FireInNextCall(XnUInt64 id, const std::string& event, int times) {
   const std::lock_guard lock(m_mutex);
-  m_fireInNextCall = std::move(fire);
-}
-
-std::string ControlSimulation::TakeCalls() {
-  return ControlObjects::Instance().TakeCalls();
-}
-
-void ControlSimulation::Fire(XnUInt64 object, const std::string& event, int times) {
-  ControlObjects::Instance().Fire(object, event, times);
-}
-
-void ControlSimulation::FireInNextCall(XnUInt64 object, const std::string& event, int times) {
-  ControlObjects::Instance().FireInNextCall([=] { Fire(object, event, times); });
+  m_fireInNextCall = [=, this] { Fire(id, event, times); };
 }

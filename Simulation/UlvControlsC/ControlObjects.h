@@ -9,7 +9,9 @@
 #include <string_view>
 #include <vector>
 
-// The objects that the stand-in's functions work on, which are named "family_Operation".
+// The objects of a control library that stands in for the real one. It detects nothing: an object has a kind and a
+// name, keeps the values that its setters get, returns them from its getters and holds its registered callbacks, which
+// only a test calls. An id that no object has, or one of another kind, fails.
 class ControlObjects {
 public:
   using Values = std::vector<long double>;  // exact for 64-bit ids too
@@ -17,6 +19,7 @@ public:
 
   static ControlObjects& Instance();
 
+  // For the library's functions, which are named "family_Operation".
   XnUInt64 Create(std::string_view function, const std::string& name);
   bool Destroy(XnUInt64 id);
   bool HasObject(std::string_view function, XnUInt64 id);
@@ -28,10 +31,14 @@ public:
   bool Unregister(XnUInt64 id, XnUInt64 handle);
 
   void Record(const std::string& call);
-  std::string TakeCalls();
 
+  // For tests. The calls that the library has received since the last time, a line for each.
+  std::string TakeCalls();
+  // Calls what was registered with the function `event`, on this thread, `times` times and with made-up values.
+  // Callbacks that are unregistered meanwhile are called all the same, as one is that another thread has already begun.
   void Fire(XnUInt64 id, const std::string& event, int times);
-  void FireInNextCall(Callback fire);
+  // The same from inside the next call that the library receives.
+  void FireInNextCall(XnUInt64 id, const std::string& event, int times);
 
 private:
   struct Registration {

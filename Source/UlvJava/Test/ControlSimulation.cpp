@@ -1,8 +1,7 @@
-#include "ControlSimulation.h"
-
 #include <string>
 #include <thread>
 
+#include "ControlObjects.h"
 #include "com_orvane_Velk_ControlSimulation.h"
 
 namespace {
@@ -17,20 +16,20 @@ std::string ToString(JNIEnv* env, jstring text) {
 }  // namespace
 
 JNIEXPORT jstring JNICALL Java_com_orvane_Velk_ControlSimulation_takeCalls(JNIEnv* env, jclass) {
-  return env->NewStringUTF(ControlSimulation::TakeCalls().c_str());
+  return env->NewStringUTF(ControlObjects::Instance().TakeCalls().c_str());
 }
 
 JNIEXPORT void JNICALL Java_com_orvane_Velk_ControlSimulation_fire(JNIEnv* env, jclass, jlong object, jstring event,
                                                                    jint times) {
-  ControlSimulation::Fire(object, ToString(env, event), times);
+  ControlObjects::Instance().Fire(object, ToString(env, event), times);
 }
 
 JNIEXPORT void JNICALL Java_com_orvane_Velk_ControlSimulation_fireOnForeignThread(JNIEnv* env, jclass, jlong object,
                                                                                   jstring event, jint times) {
-  std::thread(ControlSimulation::Fire, object, ToString(env, event), times).join();
+  std::thread(&ControlObjects::Fire, &ControlObjects::Instance(), object, ToString(env, event), times).join();
 }
 
 JNIEXPORT void JNICALL Java_com_orvane_Velk_ControlSimulation_fireInNextCall(JNIEnv* env, jclass, jlong object,
                                                                              jstring event, jint times) {
-  ControlSimulation::FireInNextCall(object, ToString(env, event), times);
+  ControlObjects::Instance().FireInNextCall(object, ToString(env, event), times);
 }
