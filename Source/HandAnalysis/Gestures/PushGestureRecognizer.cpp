@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Gestures/MovementLine.h"
+#include "Trajectories/MovementLine.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Gestures/TrajectoryAnalysis.h"
+#include "Trajectories/TrajectoryAnalysis.h"
 
 // The robust way to recognise a click: finds it and its stages in the turning points of a hand's movement along z.
 class PushGestureRecognizer {

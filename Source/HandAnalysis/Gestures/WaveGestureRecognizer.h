@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Gestures/MovementLine.h"
-#include "Gestures/TrajectoryAnalysis.h"
+#include "Trajectories/MovementLine.h"
+#include "Trajectories/TrajectoryAnalysis.h"
 
 // The robust way to recognise a wave: finds it and its stages in the turning points of a hand's movement along x.
 class WaveGestureRecognizer {

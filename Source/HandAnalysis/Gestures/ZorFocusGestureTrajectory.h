@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Gestures/GestureTypes.h"
-#include "Gestures/TrajectoryAnalysis.h"
-#include "Gestures/ZoTrajectory.h"
+#include "Trajectories/TrajectoryAnalysis.h"
+#include "Trajectories/ZoTrajectory.h"
 
 // What a recognizer remembers about one hand from frame to frame.
 struct GestureProgress {

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Gestures/MovementLine.h"
 #include "Reports/Log.h"
 #include "Settings/SettingsTable.h"
+#include "Trajectories/MovementLine.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "Gestures/MotionExtrema.h"
+#include "Trajectories/MotionExtrema.h"
 
 #include <algorithm>
 #include <array>

@@ -1,4 +1,4 @@
-#include "Gestures/FitTrajectory.h"
+#include "Trajectories/FitTrajectory.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "Gestures/FittedTrajectory.h"
+#include "Trajectories/FittedTrajectory.h"
 
 #include <algorithm>
 #include <cmath>

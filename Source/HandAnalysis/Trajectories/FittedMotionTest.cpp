@@ -1,8 +1,8 @@
-#include "Gestures/FittedMotion.h"
+#include "Trajectories/FittedMotion.h"
 
 #include <gtest/gtest.h>
 
-#include "Gestures/MotionExtrema.h"
+#include "Trajectories/MotionExtrema.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "Gestures/FittedMotion.h"
+#include "Trajectories/FittedMotion.h"
 
 #include <algorithm>
 #include <cmath>

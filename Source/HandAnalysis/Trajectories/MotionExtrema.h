@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "Gestures/FittedMotion.h"
+#include "Trajectories/FittedMotion.h"
 
 // A while in which a coordinate of the hand stayed near a turning point, or near the end of what is known.
 struct TrajectoryExtremum {

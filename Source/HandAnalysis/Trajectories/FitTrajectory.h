@@ -4,7 +4,7 @@
 #include <optional>
 #include <span>
 
-#include "Gestures/FittedTrajectory.h"
+#include "Trajectories/FittedTrajectory.h"
 
 // Marsaglia's multiply-with-carry generator.
 class MultiplyWithCarry {

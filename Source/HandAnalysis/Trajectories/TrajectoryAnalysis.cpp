@@ -1,10 +1,10 @@
-#include "Gestures/TrajectoryAnalysis.h"
+#include "Trajectories/TrajectoryAnalysis.h"
 
 #include <algorithm>
 #include <iomanip>
 
 #include "Geometry/Vector3.h"
-#include "Gestures/FitTrajectory.h"
+#include "Trajectories/FitTrajectory.h"
 
 namespace {
 

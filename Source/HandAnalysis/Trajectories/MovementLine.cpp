@@ -1,4 +1,4 @@
-#include "Gestures/MovementLine.h"
+#include "Trajectories/MovementLine.h"
 
 #include <cmath>
 

@@ -1,10 +1,10 @@
-#include "Gestures/ZoTrajectory.h"
+#include "Trajectories/ZoTrajectory.h"
 
 #include <algorithm>
 
 #include "Geometry/Vector3.h"
-#include "Gestures/FittedTrajectory.h"
 #include "Reports/Log.h"
+#include "Trajectories/FittedTrajectory.h"
 
 void ZoTrajectory::AddPoint(const XnPoint3D& position, uint32_t frameId, int64_t timestamp) {
   // Frames may be missing. What their slots still hold is older than the ring is long.

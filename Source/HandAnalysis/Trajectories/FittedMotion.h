@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Geometry/LineFit.h"
-#include "Gestures/FittedTrajectory.h"
+#include "Trajectories/FittedTrajectory.h"
 
 // A hand's movement as a chain of fitted stretches in the order of time. Neighbours that overlapped share the time at
 // which they were cut. Times are in microseconds.

@@ -1,4 +1,4 @@
-#include "Gestures/TrajectoryAnalysis.h"
+#include "Trajectories/TrajectoryAnalysis.h"
 
 #include <gtest/gtest.h>
 
