@@ -57,7 +57,7 @@ void ConnectedComponents(benchmark::State& state) {
 }
 BENCHMARK(ConnectedComponents)
     ->ArgNames({"resolution", "people", "shift", "useSSE"})
-    ->ArgsProduct({{2, 3}, {1, 5}, {0, 1}, {0, 1}})
+    ->ArgsProduct({{QQVGA, QVGA}, {1, 5}, {0, 1}, {0, 1}})
     ->UseManualTime()
     ->Unit(benchmark::kMicrosecond);
 

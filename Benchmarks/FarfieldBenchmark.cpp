@@ -35,7 +35,7 @@ void BackgroundModel(benchmark::State& state) {
 }
 BENCHMARK(BackgroundModel)
     ->ArgNames({"resolution", "vector"})
-    ->ArgsProduct({{2, 3}, {1, 0}})
+    ->ArgsProduct({{QQVGA, QVGA}, {1, 0}})
     ->UseManualTime()
     ->Unit(benchmark::kMicrosecond);
 

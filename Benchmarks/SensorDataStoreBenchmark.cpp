@@ -37,7 +37,7 @@ void StoreUpdate(benchmark::State& state) {
     meter.Time([&] { source.Store().Update(); });
   }
 }
-BENCHMARK(StoreUpdate)->ArgName("resolution")->Arg(4)->Arg(2)->UseManualTime()->Unit(benchmark::kMicrosecond);
+BENCHMARK(StoreUpdate)->ArgName("resolution")->Arg(VGA)->Arg(QQVGA)->UseManualTime()->Unit(benchmark::kMicrosecond);
 
 void LabelUpscale(benchmark::State& state) {
   const Simulation::Frame& frame = RoomWithPerson();
@@ -64,14 +64,14 @@ double ResidentKilobytes() {
 
 // An hour of frames: the counter tells by how much the process has grown since the first thousand.
 void StoreSoak(benchmark::State& state) {
-  StoreWithCamera source(2);
+  StoreWithCamera source(QQVGA);
   int frames = 0;
   double before = 0;
   for (auto _ : state) {
     source.NextFrame();
     source.Store().Update();
-    source.Store().EnsureAnalysisLevel(2);
-    benchmark::DoNotOptimize(source.Store().GetDepthLevel(4).Data());
+    source.Store().EnsureAnalysisLevel(QQVGA);
+    benchmark::DoNotOptimize(source.Store().GetDepthLevel(VGA).Data());
     if (++frames == 1000) before = ResidentKilobytes();
   }
   state.counters["grownKB"] = ResidentKilobytes() - before;

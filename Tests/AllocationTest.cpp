@@ -50,21 +50,21 @@ TEST(SensorDataStore, AllocatesNothingOnceWarm) {
   SensorDataStore& store = SensorDataStore::Instance();
   store.AddRef();
   LabelPyramid labels;
-  labels.SetNativeLevel(2);
+  labels.SetNativeLevel(QQVGA);
   for (int frame = 1; frame <= 20; ++frame) {
     camera.Feed(frame, MockDepth::Flat(640, 480, 1000 + frame));
     const int before = Allocations;
-    ASSERT_TRUE(frame > 1 || store.Init(camera.Node(), 2, 20));
+    ASSERT_TRUE(frame > 1 || store.Init(camera.Node(), QQVGA, 20));
     store.Update();
-    store.EnsureAnalysisLevel(2);
-    for (int resolution = 0; resolution <= 2; ++resolution) {
+    store.EnsureAnalysisLevel(QQVGA);
+    for (int resolution = 0; resolution <= QQVGA; ++resolution) {
       store.GetDepthLevel(resolution);
       store.GetShiftLevel(resolution, 1);
     }
     labels.BeginFill().WritableData()[0] = 1;
     labels.EndFill();
-    labels.GetLevel(4);
-    labels.GetLevel(1);
+    labels.GetLevel(VGA);
+    labels.GetLevel(QQQVGA);
     const int made = Allocations - before;
     // Each entry of the ring makes its coarse maps the first time it is used.
     if (frame == 1 || frame > SensorDataStore::RingSize) {

@@ -18,8 +18,6 @@ namespace {
 
 using namespace Simulation;
 
-constexpr int VGA = 4;
-
 bool Equal(ConstMap a, ConstMap b) {
   return std::equal(a.Data(), a.Data() + a.Count(), b.Data(), b.Data() + b.Count());
 }

@@ -12,9 +12,9 @@
 #include "Maps/MapView.h"
 #include "Maps/Rect2D.h"
 
-// Hands are analysed at 80x60 to 640x480: these are the resolution indices.
-inline constexpr int LowestHandResolution = 1;
-inline constexpr int HighestHandResolution = 4;
+// Hands are analysed at these resolutions and those between.
+inline constexpr int LowestHandResolution = QQQVGA;
+inline constexpr int HighestHandResolution = VGA;
 
 // One depth frame at one resolution, with its conversions. A view for the length of a call: the maps belong to
 // whoever filled them. No depth is above the device's maximum, so that every one may index the device's tables.

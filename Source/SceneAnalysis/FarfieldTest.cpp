@@ -13,7 +13,6 @@ namespace {
 using testing::Each;
 using testing::Eq;
 
-constexpr int QQVGA = 2;
 constexpr int Wall = 4000;                // mm
 constexpr Rect2D Middle{76, 50, 83, 69};  // too small to look like camera motion
 

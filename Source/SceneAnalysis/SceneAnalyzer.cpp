@@ -6,7 +6,7 @@
 namespace {
 
 constexpr int ShiftStep = 20;
-constexpr int FloorGridResolution = 1;         // 80x60
+constexpr int FloorGridResolution = QQQVGA;
 constexpr int ReferenceBackgroundFrames = 60;  // after a reset, while the live background is young
 
 }  // namespace

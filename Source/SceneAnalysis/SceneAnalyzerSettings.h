@@ -6,8 +6,8 @@
 
 // What the scene node chooses for its analyzer. A frame range of a mode is inclusive.
 struct SceneAnalyzerSettings {
-  bool useSSE = true;          // the vectorised kernels; both kinds give the same results
-  int analysisResolution = 2;  // at which all stages work: 160x120, or 80x60 for speed
+  bool useSSE = true;              // the vectorised kernels; both kinds give the same results
+  int analysisResolution = QQVGA;  // at which all stages work; QQQVGA for speed
 
   bool profileEnabled = false;     // write the time of every step of every stage
   std::string outputFolder = ".";  // for the files of profiling and test mode
@@ -17,6 +17,6 @@ struct SceneAnalyzerSettings {
   int testLastFrame = -1;
 
   bool bitExactEnabled = false;  // record the output of every frame
-  int recordResolution = 2;      // of the recorded label map
+  int recordResolution = QQVGA;  // of the recorded label map
   std::string recorderText;      // part of the recording's file name
 };

@@ -15,7 +15,7 @@
 namespace {
 
 struct Configuration {
-  int resolution = 2;  // of the analysis: 160x120
+  int resolution = QQVGA;  // of the analysis
   bool useServer = true;
 };
 
@@ -23,8 +23,8 @@ Configuration ReadConfiguration(const std::string& path) {
   Configuration configuration;
   XnChar preference[10] = "";
   if (xnOSReadStringFromINI(path.c_str(), "Generator", "Preference", preference, sizeof preference) == XN_STATUS_OK) {
-    if (preference == std::string_view("Speed")) configuration.resolution = 1;
-    if (preference == std::string_view("Quality")) configuration.resolution = 2;
+    if (preference == std::string_view("Speed")) configuration.resolution = QQQVGA;
+    if (preference == std::string_view("Quality")) configuration.resolution = QQVGA;
     LogLine(UlvSceneAnalyzer::Name, XN_LOG_VERBOSE)
         << "Internal resolution set to " << ResolutionNames[configuration.resolution];
   }

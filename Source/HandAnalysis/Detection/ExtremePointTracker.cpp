@@ -21,7 +21,7 @@ constexpr Setting<S> HeadTrackerSettings[] = {
 
 // How much farther than the object reaches the rays go: small pictures are coarse.
 float RayLengthFactor(const ZoDepthMapContainer& frame) {
-  return frame.Resolution() == 2 ? 1.8f : 1.3f;
+  return frame.Resolution() == QQVGA ? 1.8f : 1.3f;
 }
 
 Box3D<float> BoundsOf(const ZoDepthMapContainer& frame, const RayMarching::Outline& outline, float depth) {

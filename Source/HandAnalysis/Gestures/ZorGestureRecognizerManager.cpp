@@ -19,7 +19,7 @@ constexpr const char* LogMask = "GestureRecognizerManager";
 
 using S = GestureManagerSettings;
 constexpr Setting<S> ManagerSettings[] = {
-    {"Resolution", &S::resolution, 2, 4, std::span(ResolutionNames).first<ResolutionCount>()},
+    {"Resolution", &S::resolution, QQVGA, VGA, std::span(ResolutionNames).first<ResolutionCount>()},
     {"UseRobust", &S::useRobust},
     {"UseHeadTracking", &S::useHeadTracking},
 };

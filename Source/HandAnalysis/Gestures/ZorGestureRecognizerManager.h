@@ -21,7 +21,7 @@
 
 // Section "FocusRecognizer". The recognizers have more settings there.
 struct GestureManagerSettings {
-  int32_t resolution = 2;  // "Resolution" by name, from "QQVGA" to "VGA"
+  int32_t resolution = QQVGA;  // up to VGA
   bool useRobust = true;
   int32_t useHeadTracking = 1;  // heads are no hands
 };

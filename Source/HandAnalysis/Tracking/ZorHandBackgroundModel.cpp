@@ -15,7 +15,7 @@ struct FilterRadii {
 };
 
 FilterRadii RadiiOf(int resolution) {
-  return resolution <= 2 ? FilterRadii{1, 0} : resolution == 3 ? FilterRadii{2, 1} : FilterRadii{2, 2};
+  return resolution <= QQVGA ? FilterRadii{1, 0} : resolution == QVGA ? FilterRadii{2, 1} : FilterRadii{2, 2};
 }
 
 // Nearest neighbour, by a whole factor.

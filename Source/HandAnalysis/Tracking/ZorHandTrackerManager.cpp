@@ -243,7 +243,7 @@ void ZorHandTrackerManager::UpdateBackgroundModel() {
 
 void ZorHandTrackerManager::FindAdditionalHands() {
   constexpr uint32_t SearchPeriod = 5;
-  constexpr int SearchResolution = 2;
+  constexpr int SearchResolution = QQVGA;
   if (m_settings.allowMultipleHands == 0 || m_nFrameId % SearchPeriod != 0) return;
   BoundedList<XnPoint3D, MaxHands> positions;
   BoundedList<Box3D<float>, MaxHands> bounds;

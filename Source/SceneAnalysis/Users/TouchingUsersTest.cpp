@@ -35,7 +35,7 @@ TEST_F(TouchingUsersTest, OneComponentOverTwoUsersMakesThemTouch) {
 class ResetTest : public TouchingUsersTest {
 protected:
   ResetTest() {
-    m_model.Allocate(2, true, Farfield::DefaultMargin, m_room.Converter(), m_room.ShiftToDepth());
+    m_model.Allocate(QQVGA, true, Farfield::DefaultMargin, m_room.Converter(), m_room.ShiftToDepth());
     scene.frame.background = &m_model;
     Show(4000, 40);
   }

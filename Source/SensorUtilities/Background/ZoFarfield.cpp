@@ -29,7 +29,7 @@ FarfieldFrame::FarfieldFrame(SensorDataStore& store, int resolution)
 
 void ZoFarfield::Allocate(int resolution, bool useSSE, int margin) {
   const SensorDataStore& store = SensorDataStore::Instance();
-  if (!store.IsReady() || resolution < 1 || resolution > store.DeviceResolution())
+  if (!store.IsReady() || resolution < QQQVGA || resolution > store.DeviceResolution())
     throw SensorError("Unsupported resolution requested");
   const ShiftTables& tables = store.Tables();
   Allocate(resolution, useSSE, margin, store.Converter(resolution),

@@ -10,7 +10,6 @@ namespace {
 using testing::Each;
 using testing::Eq;
 
-constexpr int QQVGA = 2;
 constexpr int Wall = 4000;                // mm
 constexpr Rect2D Middle{76, 56, 83, 63};  // too small to look like camera motion
 

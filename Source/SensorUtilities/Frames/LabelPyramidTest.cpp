@@ -94,17 +94,17 @@ TEST(LabelPyramid, FineLabelsKeepToThePerson) {
   camera.Feed(1, depth);
   SensorDataStore& store = SensorDataStore::Instance();
   store.AddRef();
-  ASSERT_TRUE(store.Init(camera.Node(), 2, 20));
+  ASSERT_TRUE(store.Init(camera.Node(), QQVGA, 20));
   store.Update();
 
   LabelPyramid pyramid;
-  pyramid.SetNativeLevel(2);
+  pyramid.SetNativeLevel(QQVGA);
   XnLabel* labels = pyramid.BeginFill().WritableData();
   for (int i = 0; i < 160 * 120; ++i)
     labels[i] = isPerson(i % 160 * 4, i / 160 * 4) ? 3 : 0;
   pyramid.EndFill();
 
-  const xn::SceneMetaData& fine = pyramid.GetLevel(4);
+  const xn::SceneMetaData& fine = pyramid.GetLevel(VGA);
   int missed = 0;
   int person = 0;
   for (int i = 0; i < 640 * 480; ++i) {

@@ -9,13 +9,12 @@
 
 namespace {
 
-constexpr int CoarsestLevel = 1;
 constexpr uint16_t NoUser = 32767;  // farther than any depth
 
 }  // namespace
 
 void MultiResContainer::Init(SensorDataStore& store, int workLevel) {
-  m_lowestLevel = CoarsestLevel;
+  m_lowestLevel = QQQVGA;
   m_workLevel = workLevel;
   for (int l = 0; l < ResolutionCount; ++l) {
     MultiResLevel& level = m_levels[l];

@@ -12,11 +12,6 @@ namespace {
 
 using testing::Each;
 
-constexpr int QQQVGA = 1;
-constexpr int QQVGA = 2;
-constexpr int QVGA = 3;
-constexpr int VGA = 4;
-
 // A camera of 320x240 pixels, labels of 160x120, and the users 1 and 3 tracked.
 class MultiResContainerTest : public testing::Test {
 protected:

@@ -2,7 +2,8 @@
 
 #include <string_view>
 
-// The six internal image sizes. A resolution index is an int from 0 (40x30) to 5 (1280x1024).
+// The six internal image sizes. A resolution is an int: one of these, which are its places in the tables below.
+inline constexpr int QQQQVGA = 0, QQQVGA = 1, QQVGA = 2, QVGA = 3, VGA = 4, SXGA = 5;
 inline constexpr int ResolutionCount = 6;
 inline constexpr int NoResolution = 6;
 

@@ -11,10 +11,6 @@ namespace {
 using testing::Each;
 using testing::Eq;
 
-constexpr int QQVGA = 2;
-constexpr int QVGA = 3;
-constexpr int VGA = 4;
-
 std::span<const uint16_t> Pixels(const xn::DepthMetaData& map) {
   return {map.Data(), map.XRes() * map.YRes()};
 }
@@ -83,7 +79,7 @@ TEST_F(SensorDataStoreTest, ServesTheFinestRequest) {
   EXPECT_EQ(QVGA, m_store.AnalysisResolution()) << "one level below the device's";
   ASSERT_TRUE(m_store.Init(m_camera.Node(), QQVGA, 20));
   EXPECT_EQ(QVGA, m_store.AnalysisResolution());
-  ASSERT_TRUE(m_store.Init(m_camera.Node(), 5, 20));
+  ASSERT_TRUE(m_store.Init(m_camera.Node(), SXGA, 20));
   EXPECT_EQ(VGA, m_store.AnalysisResolution()) << "never finer than the device";
 }
 
@@ -123,9 +119,9 @@ TEST_F(SensorDataStoreTest, MeasuresWhereThereIsDepth) {
 TEST_F(SensorDataStoreTest, WhereThereIsDepthLiesWithinEveryMap) {
   m_camera.SetMode(1280, 1024);
   m_camera.Feed(1, MockDepth::Flat(1280, 1024, 1000));
-  ASSERT_TRUE(m_store.Init(m_camera.Node(), 5, 20));
+  ASSERT_TRUE(m_store.Init(m_camera.Node(), SXGA, 20));
   m_store.Update();
-  m_store.EnsureAnalysisLevel(5);
+  m_store.EnsureAnalysisLevel(SXGA);
   for (int i = 0; i < ResolutionCount; ++i)
     EXPECT_EQ(Rect2D::Whole(ResolutionWidths[i], ResolutionHeights[i]), m_store.GetResolutionEntry(i)) << i;
 }

@@ -10,7 +10,7 @@ namespace {
 struct TestSettings {
   float slope = 0.3f;
   int32_t rows = 5;
-  int32_t resolution = 2;
+  int32_t resolution = QQVGA;
   bool fast = true;
   std::array<int32_t, 3> cells{1, 2, 3};
   bool operator==(const TestSettings&) const = default;
@@ -33,7 +33,7 @@ TestSettings ReadFrom(const char* text) {
 
 TEST(SettingsTableTest, ReadsEachKind) {
   EXPECT_EQ(ReadFrom("[Test]\nSlope=0.5\nRows=7\nResolution=vga\nFast=0\nCells=4 5 6"),
-            (TestSettings{0.5f, 7, 4, false, {4, 5, 6}}));
+            (TestSettings{0.5f, 7, VGA, false, {4, 5, 6}}));
 }
 
 TEST(SettingsTableTest, MissingAndOutOfRangeKeepTheDefault) {
