@@ -33,9 +33,7 @@ void FarfieldComponents::Find(const Array2D<uint16_t>& foreground, const Rect2D&
   m_count = 0;
   m_region = foregroundBox;
   if (foregroundBox.IsEmpty()) return;
-  const Rect2D whole = Rect2D::Whole(foreground.Columns(), foreground.Rows());
-  const Rect2D& box = foregroundBox;
-  m_region = Rect2D{box.minX - 1, box.minY - 1, box.maxX + 1, box.maxY + 1}.ClippedTo(whole);
+  m_region = foregroundBox.WidenedBy(1).ClippedTo(Rect2D::Whole(foreground.Columns(), foreground.Rows()));
   m_ccDetector.Run(foreground.Data(), foreground.Columns(), foreground.Rows(), m_region, m_labels, MaxDepthStep);
   m_count = std::min(m_ccDetector.LabelCount(), Capacity) - 1;
 }

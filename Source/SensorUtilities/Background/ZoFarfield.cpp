@@ -20,13 +20,6 @@ int64_t Extent(const Rect2D& rect) {
 
 }  // namespace
 
-FarfieldFrame::FarfieldFrame(SensorDataStore& store, int resolution)
-    : timestamp(store.Timestamp()),
-      depth(store.GetDepthLevel(resolution)),
-      previousDepth(store.GetDepthLevel(resolution, 1)),
-      shift{store.GetShiftLevel(resolution), store.GetShiftLevel(resolution, 1), store.GetShiftLevel(resolution, 2)},
-      validRect(store.GetResolutionEntry(resolution)) {}
-
 void ZoFarfield::Allocate(int resolution, bool useSSE, int margin) {
   const SensorDataStore& store = SensorDataStore::Instance();
   if (!store.IsReady() || resolution < QQQVGA || resolution > store.DeviceResolution())
