@@ -144,9 +144,9 @@ TEST_F(FarfieldTest, AnotherSceneAfterABlockedViewIsLearntAnew) {
     Show();
     EXPECT_FALSE(m_model.Occluded());
     EXPECT_EQ(m_model.MotionDuringOcclusion(), isOther);
-    EXPECT_THAT(Pixels(m_model.GetForegroundMask()), Each(Eq(0)));
+    EXPECT_THAT(m_model.GetForegroundMask(), Each(Eq(0)));
     Show(3);
-    EXPECT_THAT(Pixels(m_model.Background()), Each(Eq(m_scene.ToShift(depth))));
+    EXPECT_THAT(m_model.Background(), Each(Eq(m_scene.ToShift(depth))));
   }
 }
 

@@ -2,17 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <span>
 #include <vector>
 
 #include "Background/FarfieldFrame.h"
 #include "DeviceModel.h"
 #include "Frames/Resolution.h"
 #include "Frames/WorldPointConverter.h"
-
-inline std::span<const uint16_t> Pixels(const Array2D<uint16_t>& map) {
-  return {map.begin(), map.end()};
-}
 
 // For tests and benchmarks of the background model: depth maps drawn from boxes, in the form that the model takes.
 class FarfieldScene {

@@ -38,11 +38,11 @@ TEST_F(ZoFarfieldTest, KnowsAStillRoomFromTheThirdFrame) {
   Show();
   EXPECT_TRUE(m_model.BackgroundReset());
   Show();
-  EXPECT_THAT(Pixels(m_model.Background()), Each(Eq(ZoFarfield::Relearning)));
+  EXPECT_THAT(m_model.Background(), Each(Eq(ZoFarfield::Relearning)));
   Show();
   EXPECT_FALSE(m_model.BackgroundReset());
-  EXPECT_THAT(Pixels(m_model.Background()), Each(Eq(m_scene.ToShift(Wall))));
-  EXPECT_THAT(Pixels(m_model.Foreground()), Each(Eq(0)));
+  EXPECT_THAT(m_model.Background(), Each(Eq(m_scene.ToShift(Wall))));
+  EXPECT_THAT(m_model.Foreground(), Each(Eq(0)));
 }
 
 TEST_F(ZoFarfieldTest, BackgroundMovesAwayToWhatIsStableAndNeverNearer) {
@@ -88,7 +88,7 @@ TEST_F(ZoFarfieldTest, ForegroundThatContinuesTheRoomIsLearnt) {
   m_scene.Draw(Middle, Wall);
   Show(2);
   EXPECT_EQ(BackgroundInTheMiddle(), m_scene.ToShift(Wall));
-  EXPECT_THAT(Pixels(m_model.Background()), Each(Eq(m_scene.ToShift(Wall))));
+  EXPECT_THAT(m_model.Background(), Each(Eq(m_scene.ToShift(Wall))));
 }
 
 // In front of a known background nothing is learnt, however still it is.
@@ -141,7 +141,7 @@ TEST_F(ZoFarfieldTest, LearnsAnewAfterTheCameraMoved) {
   EXPECT_TRUE(m_model.BackgroundReset());
   Show();
   EXPECT_EQ(m_model.Background()(10, 60), m_scene.ToShift(2500));
-  EXPECT_THAT(Pixels(m_model.Foreground()), Each(Eq(0)));
+  EXPECT_THAT(m_model.Foreground(), Each(Eq(0)));
 }
 
 class BlockedViewTest : public ZoFarfieldTest {
@@ -189,7 +189,7 @@ TEST_F(ZoFarfieldTest, FramesOfAnUnknownSizeAreLeftOut) {
   FarfieldFrame frame;
   frame.depth = frame.previousDepth = frame.shift[0] = frame.shift[1] = frame.shift[2] = odd;
   m_model.Run(frame);
-  EXPECT_THAT(Pixels(m_model.Background()), Each(Eq(m_scene.ToShift(Wall))));
+  EXPECT_THAT(m_model.Background(), Each(Eq(m_scene.ToShift(Wall))));
 }
 
 }  // namespace

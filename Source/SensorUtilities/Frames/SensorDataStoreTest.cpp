@@ -14,9 +14,6 @@ using testing::Eq;
 std::span<const uint16_t> Pixels(const xn::DepthMetaData& map) {
   return {map.Data(), map.XRes() * map.YRes()};
 }
-std::span<const uint16_t> Pixels(const Array2D<uint16_t>& map) {
-  return {map.begin(), map.end()};
-}
 
 class SensorDataStoreTest : public testing::Test {
 protected:
@@ -39,9 +36,9 @@ TEST_F(SensorDataStoreTest, FirstFrameIsTheWholeHistory) {
   ASSERT_TRUE(m_store.Init(m_camera.Node(), QQVGA, 20));
   m_store.Update();
   ExpectHistory(QQVGA, {2000, 2000, 2000});
-  EXPECT_THAT(Pixels(m_store.GetShiftLevel(QQVGA, 0)), Each(Eq(916)));
-  EXPECT_THAT(Pixels(m_store.GetShiftLevel(QQVGA, 1)), Each(Eq(0)));
-  EXPECT_THAT(Pixels(m_store.GetShiftLevel(QQVGA, 2)), Each(Eq(0)));
+  EXPECT_THAT(m_store.GetShiftLevel(QQVGA, 0), Each(Eq(916)));
+  EXPECT_THAT(m_store.GetShiftLevel(QQVGA, 1), Each(Eq(0)));
+  EXPECT_THAT(m_store.GetShiftLevel(QQVGA, 2), Each(Eq(0)));
 }
 
 TEST_F(SensorDataStoreTest, KeepsThreeFramesAndTakesEachOnce) {
