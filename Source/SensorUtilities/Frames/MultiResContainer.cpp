@@ -9,18 +9,17 @@
 
 namespace {
 
+constexpr int LowestLevel = QQQVGA;
 constexpr uint16_t NoUser = 32767;  // farther than any depth
 
 }  // namespace
 
 void MultiResContainer::Init(SensorDataStore& store, int workLevel) {
-  m_lowestLevel = QQQVGA;
   m_workLevel = workLevel;
   for (int l = 0; l < ResolutionCount; ++l) {
     MultiResLevel& level = m_levels[l];
     level = {};
-    level.resolution = l;
-    if (l < m_lowestLevel || l > m_workLevel) continue;
+    if (l < LowestLevel || l > m_workLevel) continue;
     level.mask.Assign(ResolutionHeights[l], ResolutionWidths[l], 0);
     if (l == m_workLevel) continue;
     m_coarseLabels[l].Assign(ResolutionHeights[l], ResolutionWidths[l], 0);
@@ -31,7 +30,7 @@ void MultiResContainer::Init(SensorDataStore& store, int workLevel) {
 
 void MultiResContainer::Update(SensorDataStore& store, const ConstMap& labels, std::span<const uint8_t> userFlags) {
   m_fullLevel = store.DeviceResolution();
-  for (int l = ResolutionCount - 1; l >= m_lowestLevel; --l) {
+  for (int l = ResolutionCount - 1; l >= LowestLevel; --l) {
     const bool isThere = l <= m_fullLevel;
     m_levels[l].depth = isThere ? ConstMap(store.GetDepthLevel(l)) : ConstMap();
     m_levels[l].converter = isThere ? &store.Converter(l) : nullptr;
@@ -56,13 +55,13 @@ void MultiResContainer::MaskUsers(const ConstMap& labels, std::span<const uint8_
 }
 
 void MultiResContainer::BuildLevelEntry(const SensorDataStore& store) {
-  for (int l = m_lowestLevel; l <= m_fullLevel; ++l) {
+  for (int l = LowestLevel; l <= m_fullLevel; ++l) {
     Rect2D& region = m_levels[l].region;
     region = l == m_fullLevel ? m_levels[l].depth.Bounds() : store.GetResolutionEntry(l);
     region.minY = std::max(region.minY, 1);
   }
 
-  for (int l = m_workLevel - 1; l >= m_lowestLevel; --l) {
+  for (int l = m_workLevel - 1; l >= LowestLevel; --l) {
     const MultiResLevel& finer = m_levels[l + 1];
     Array2D<uint8_t>& mask = m_levels[l].mask;
     if (!finer.labels.Empty())

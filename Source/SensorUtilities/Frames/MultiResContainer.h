@@ -12,7 +12,6 @@
 
 // What the skeleton tracker sees of the current frame at one resolution. Maps that are not there are empty.
 struct MultiResLevel {
-  int resolution = NoResolution;
   ConstMap depth;
   Rect2D region;  // where the frame has depth, but never its top row
   const WorldPointConverter* converter = nullptr;
@@ -51,17 +50,14 @@ public:
 
   const MultiResLevel& operator[](int resolution) const { return m_levels[resolution]; }
   int FullLevel() const { return m_fullLevel; }
-  int LowestLevel() const { return m_lowestLevel; }
-  int WorkLevel() const { return m_workLevel; }
 
 private:
   void MaskUsers(const ConstMap& labels, std::span<const uint8_t> userFlags);
   void BuildLevelEntry(const SensorDataStore& store);
 
   std::array<MultiResLevel, ResolutionCount> m_levels;
-  int m_fullLevel = NoResolution;    // of the depth camera
-  int m_lowestLevel = NoResolution;  // the coarsest one
-  int m_workLevel = NoResolution;    // of the scene's label map
+  int m_fullLevel = NoResolution;  // of the depth camera
+  int m_workLevel = NoResolution;  // of the scene's label map
 
   std::array<Array2D<uint16_t>, ResolutionCount> m_coarseLabels;
   Array2D<uint16_t> m_maskedDepth;

@@ -15,9 +15,6 @@ class Pyramid {
 public:
   virtual ~Pyramid() = default;
 
-  int NativeLevel() const { return m_nNativeLevel; }
-  bool IsUpToDate(int resolution) const { return m_bUpToDate[resolution]; }
-
   // The map at this resolution, derived from the nearest finer level, else from the nearest coarser one.
   // Throws SensorError when the native level was never filled or the level would have to be invented.
   T& GetLevel(int resolution);

@@ -33,9 +33,7 @@ public:
   int32_t PixelSizeQ11(int depth) const { return m_pixelSizeQ11[depth]; }
   int32_t PixelAreaQ7(int depth) const { return m_pixelAreaQ7[depth]; }
   int32_t PixelsPerMmQ14(int depth) const { return m_pixelsPerMmQ14[depth]; }
-  const int32_t* PixelSizeQ11Table() const { return m_pixelSizeQ11.data(); }
   const int32_t* PixelAreaQ7Table() const { return m_pixelAreaQ7.data(); }
-  const int32_t* PixelsPerMmQ14Table() const { return m_pixelsPerMmQ14.data(); }
 
   XnPoint3D ProjectiveToRealWorld(float x, float y, float z) const {
     return {(x - m_fCenterX) * m_fFactor * z, (m_fCenterY - y) * m_fFactor * z, z};
