@@ -167,8 +167,7 @@ TEST(SyntheticCamera, ItsRecordingsPlayTheSameFramesAgain) {
     ASSERT_EQ(recorder.SetDestination(XN_RECORD_MEDIUM_FILE, file.c_str()), XN_STATUS_OK);
     ASSERT_EQ(recorder.AddNodeToRecording(camera.device, XN_CODEC_UNCOMPRESSED), XN_STATUS_OK);
     ASSERT_EQ(recorder.AddNodeToRecording(camera.depth, XN_CODEC_UNCOMPRESSED), XN_STATUS_OK);
-    for (int i = 100; i < 110; ++i)
-      camera.Show(scene.Render(i));
+    camera.Play(scene, 100, 110);
     recorder.Release();
   }
   for (bool intoCamera : {false, true}) {

@@ -21,6 +21,7 @@ function(ulv_module name)
   endif()
 endfunction()
 
+# To be called when all modules are known.
 function(ulv_write_registry)
   get_property(modules GLOBAL PROPERTY ULV_MODULES)
   foreach(module MockNodes Codecs Recorder)

@@ -5,7 +5,7 @@ packages=(g++ cmake ninja-build pkg-config libopenni-dev openni-utils libgtest-d
 
 install_packages() {
   local missing=() package
-  for package in "${packages[@]}" "$@"; do
+  for package in "${packages[@]}"; do
     [ "$(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
   done
   [ ${#missing[@]} -eq 0 ] && return
