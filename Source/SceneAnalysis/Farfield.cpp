@@ -30,7 +30,7 @@ void Farfield::Update(const FarfieldFrame& frame, ConstMap shadowMask, ConstMap 
                       std::span<const User> users) {
   m_shadowMask = shadowMask;
   m_previousUserLabels = previousUserLabels;
-  m_users.assign(users.begin(), users.end());
+  m_users = users;
   Run(frame);
 }
 

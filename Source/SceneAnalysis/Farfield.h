@@ -35,9 +35,11 @@ protected:
   void ImproveFg() override;
 
 private:
+  // This frame's, while Update runs.
   ConstMap m_shadowMask;
   ConstMap m_previousUserLabels;
-  std::vector<User> m_users;
+  std::span<const User> m_users;
+
   Array2D<uint16_t> m_shadowCounters;  // frames in shadow, in a row
   Array2D<uint16_t> m_staleCounters;   // frames as foreground that belongs to nobody, in a row
   std::vector<uint16_t> m_nearest;     // of a row and its neighbours

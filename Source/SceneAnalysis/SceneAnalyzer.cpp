@@ -61,15 +61,8 @@ void SceneAnalyzer::UpdateFrame() {
   store.EnsureAnalysisLevel(m_settings.analysisResolution);
 }
 
-void SceneAnalyzer::RunStages(const ScenePoints& points) {
-  SensorDataStore& store = SensorDataStore::Instance();
-  const int resolution = m_settings.analysisResolution;
-  const ConstMap shift = store.GetShiftLevel(resolution);
-  const bool isMirrored = xnIsMirrored(store.DepthGenerator().GetHandle());
-
-  ComputeShadowMask(shift, isMirrored, m_shadow);
-  m_profile.Lap();
-
+// The users of the frame before, each with all columns that he hides.
+void SceneAnalyzer::CollectUsers() {
   m_users.clear();
   for (int id = 1; id <= MaxUsers; ++id) {
     const SceneUser& user = m_segmentation.GetUser(id);
@@ -80,6 +73,18 @@ void SceneAnalyzer::RunStages(const ScenePoints& points) {
       m_users.back().box.maxX = user.shadowRight;
     }
   }
+}
+
+void SceneAnalyzer::RunStages(const ScenePoints& points) {
+  SensorDataStore& store = SensorDataStore::Instance();
+  const int resolution = m_settings.analysisResolution;
+  const ConstMap shift = store.GetShiftLevel(resolution);
+  const bool isMirrored = xnIsMirrored(store.DepthGenerator().GetHandle());
+
+  ComputeShadowMask(shift, isMirrored, m_shadow);
+  m_profile.Lap();
+
+  CollectUsers();
   m_background.Update(FarfieldFrame(store, resolution), m_shadow, Labels().GetLevel(resolution), m_users);
   m_profile.Lap();
 

@@ -38,6 +38,7 @@ public:
 
 private:
   void UpdateFrame();
+  void CollectUsers();
   void RunStages(const ScenePoints& points);
   void OpenProfiles();
 

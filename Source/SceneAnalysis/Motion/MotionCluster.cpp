@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Grouping.h"
+
 namespace {
 
 constexpr int64_t MinClusterArea = 100000;  // mm2
@@ -45,32 +47,11 @@ void Finish(MotionCluster& cluster) {
 }  // namespace
 
 void MotionClusters::Build(std::span<const MotionBlock* const> blocks) {
-  const int count = static_cast<int>(blocks.size());
-  m_groups.resize(count);
-  for (int i = 0; i < count; ++i)
-    m_groups[i] = i;
-  const auto rootOf = [&](int i) {
-    while (m_groups[i] < i)
-      i = m_groups[i];
-    return i;
-  };
-  for (int i = 0; i < count; ++i)
-    for (int j = i + 1; j < count; ++j) {
-      if (!BelongTogether(*blocks[i], *blocks[j])) continue;
-      const auto [first, second] = std::minmax({rootOf(i), rootOf(j)});
-      m_groups[second] = first;
-    }
-
-  m_clusters.clear();
-  for (int i = 0; i < count; ++i) {
-    if (m_groups[i] < i) {
-      m_groups[i] = m_groups[m_groups[i]];
-    } else {
-      m_groups[i] = static_cast<int>(m_clusters.size());
-      m_clusters.emplace_back();
-    }
+  m_groups.resize(blocks.size());
+  const int count = FindGroups(m_groups, [&](int i, int j) { return BelongTogether(*blocks[i], *blocks[j]); });
+  m_clusters.assign(count, {});
+  for (std::size_t i = 0; i < blocks.size(); ++i)
     Add(m_clusters[m_groups[i]], *blocks[i]);
-  }
   std::erase_if(m_clusters, [](const MotionCluster& cluster) { return cluster.area < MinClusterArea; });
   for (MotionCluster& cluster : m_clusters)
     Finish(cluster);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Grouping.h"
 #include "Users/BodySize.h"
 
 namespace {
@@ -26,36 +27,19 @@ GluingClusters::Cluster::Kind GluingClusters::Cluster::GetKind() const {
 GluingClusters BuildGluingClusters(const RoomProjection& room, const ComponentTable& components) {
   GluingClusters result;
   auto& labels = result.labels;
-  auto& parents = result.clusterOf;
   for (int label = 1; label <= components.Count(); ++label) {
     const Component& c = components[label];
-    if (c.isFg && c.pixelCount >= MinPixels && c.userId == 0 && !c.m_blockDetection) {
-      parents.Add(labels.Count());
-      labels.Add(label);
-    }
+    if (c.isFg && c.pixelCount >= MinPixels && c.userId == 0 && !c.m_blockDetection) labels.Add(label);
   }
 
-  const auto rootOf = [&](int i) {
-    while (parents[i] < i)
-      i = parents[i];
-    return i;
-  };
-  for (int i = 0; i < labels.Count(); ++i)
-    for (int j = i + 1; j < labels.Count(); ++j) {
-      if (!BelongTogether(components[labels[i]].bounds, components[labels[j]].bounds)) continue;
-      const auto [first, second] = std::minmax({rootOf(i), rootOf(j)});
-      parents[second] = first;
-    }
-
+  const int count = FindGroups(std::span(result.clusterOf).first(labels.Count()), [&](int i, int j) {
+    return BelongTogether(components[labels[i]].bounds, components[labels[j]].bounds);
+  });
+  for (int cluster = 0; cluster < count; ++cluster)
+    result.clusters.Add({});
   for (int i = 0; i < labels.Count(); ++i) {
-    if (parents[i] < i) {
-      parents[i] = parents[parents[i]];
-    } else {
-      parents[i] = result.clusters.Count();
-      result.clusters.Add({});
-    }
     const Component& c = components[labels[i]];
-    GluingClusters::Cluster& cluster = result.clusters[parents[i]];
+    GluingClusters::Cluster& cluster = result.clusters[result.clusterOf[i]];
     cluster.area += c.area;
     cluster.box.Add(c.bounds);
     cluster.isForced |= c.m_forceDetection;

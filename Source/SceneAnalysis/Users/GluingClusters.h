@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "Maps/BoundedList.h"
 #include "RoomProjection.h"
 #include "Users/ComponentTable.h"
@@ -19,7 +21,7 @@ struct GluingClusters {
   };
 
   BoundedList<int, ComponentTable::Capacity> labels;
-  BoundedList<int, ComponentTable::Capacity> clusterOf;  // each label's cluster
+  std::array<int, ComponentTable::Capacity> clusterOf;  // by position in the list of labels
   BoundedList<Cluster, ComponentTable::Capacity> clusters;
 };
 

@@ -51,8 +51,8 @@ TEST_F(OcclusionFlagsTest, AnEdgeOfThePictureCutsAUserOff) {
   Show(user, {150, 20, 159, 59}, 2000);
   Update();
   EXPECT_TRUE(user.partiallyOccluded);
-  EXPECT_TRUE(user.IsOccludedByRightSide());
-  EXPECT_FALSE(user.IsOccludedByLeftSide());
+  EXPECT_TRUE(user.occludedByRightSide);
+  EXPECT_FALSE(user.occludedByLeftSide);
   EXPECT_EQ(user.rightSideX, 159);
 }
 

@@ -90,11 +90,4 @@ struct SceneUser {
   // The centre of the whole user, or of the part that is taken for the user, follows the body; the velocity changes by
   // at most 20 mm a frame.
   void SetRobustCenter(const Point& center, int64_t centerArea, bool isPart);
-
-  // Names that the skeleton tracker uses.
-  int GetId() const { return id; }
-  bool IsAlive() const { return alive; }
-  bool IsOccluded() const { return occluded; }
-  bool IsOccludedByLeftSide() const { return occludedByLeftSide; }
-  bool IsOccludedByRightSide() const { return occludedByRightSide; }
 };
