@@ -1,11 +1,8 @@
 #include "Users/ComponentMeasures.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace {
-
-constexpr int MaxContactShift = 4;  // neighbours whose shifts differ by less touch each other
 
 // Calls visit(row, column) for the component's pixels.
 template <class Visit>
@@ -163,22 +160,18 @@ void ToWholeMillimetres(Box3D<int>& roomBox) {
 }
 
 void MarkContactRows(const SegmentationFrame& frame, ComponentTable& components, int label, bool onePerRow) {
-  const Box3D<int>& bounds = components[label].bounds;
-  for (int y = std::max(bounds.minY, 1); y <= std::min(bounds.maxY, frame.height - 2); ++y) {
-    bool found = false;
-    for (int x = std::max(bounds.minX, 1); x <= std::min(bounds.maxX, frame.width - 2) && !(found && onePerRow); ++x) {
-      const int pixel = y * frame.width + x;
-      if (!frame.edges[pixel] || frame.labels[pixel] != label) continue;
-      for (int neighbour : {pixel - 1, pixel + 1, pixel - frame.width, pixel + frame.width}) {
-        const int other = frame.labels[neighbour];
-        if (other == label || other >= ComponentTable::Capacity || components[other].isFg ||
-            std::abs(frame.shift[pixel] - frame.shift[neighbour]) >= MaxContactShift)
-          continue;
-        components[other].firstContactRow = std::min(components[other].firstContactRow, y);
-        components[other].lastContactRow = std::max(components[other].lastContactRow, y);
-        found = true;
-        if (onePerRow) break;
-      }
+  int lastRow = -1;
+  frame.VisitEdge(label, ToRect(components[label].bounds), 1, [&](int pixel, int y) {
+    for (int neighbour : {pixel - 1, pixel + 1, pixel - frame.width, pixel + frame.width}) {
+      if (onePerRow && y == lastRow) break;
+      const int other = frame.labels[neighbour];
+      if (other == label || other >= ComponentTable::Capacity || components[other].isFg ||
+          !frame.AreInContact(pixel, neighbour))
+        continue;
+      components[other].firstContactRow = std::min(components[other].firstContactRow, y);
+      components[other].lastContactRow = std::max(components[other].lastContactRow, y);
+      lastRow = y;
     }
-  }
+    return false;
+  });
 }

@@ -23,13 +23,11 @@ public:
     if (m_component.pixelCount < MinPixels) return;
     for (int occluder : m_occluders) {
       if (target != 0) {
-        Box3D<int> box = m_gluing[target].box;
-        --box.minX, --box.minY, ++box.maxX, ++box.maxY;
-        if (TouchesThrough(occluder, target, box)) return;
+        if (TouchesThrough(occluder, target, ToRect(m_gluing[target].box).WidenedBy(1))) return;
       } else {
         for (int id = 1; id <= MaxUsers; ++id)
           if (m_component.userMetric2[id] == NoContact && m_gluing[id].hasComponents)
-            TouchesThrough(occluder, id, m_gluing[id].box);
+            TouchesThrough(occluder, id, ToRect(m_gluing[id].box));
       }
     }
   }
@@ -39,20 +37,16 @@ private:
   // away from them that belong to other components, until it answers true.
   template <class Visit>
   bool FindNeighbour(Visit visit) {
-    const Box3D<int>& bounds = m_component.bounds;
-    const int width = m_frame.width;
-    for (int y = std::max(bounds.minY, 2); y <= std::min(bounds.maxY, m_frame.height - 3); ++y)
-      for (int x = std::max(bounds.minX, 2); x <= std::min(bounds.maxX, width - 3); ++x) {
-        const int pixel = y * width + x;
-        if (!m_frame.edges[pixel] || m_frame.labels[pixel] != m_label) continue;
-        for (int neighbour : {pixel - 2, pixel + 2, pixel - 2 * width, pixel + 2 * width}) {
-          const int other = m_frame.labels[neighbour];
-          if (other != m_label && m_components.Contains(other) &&
-              visit(pixel, neighbour, other, neighbour == pixel + 2 * width))
-            return true;
-        }
+    const int twoRows = 2 * m_frame.width;
+    return m_frame.VisitEdge(m_label, ToRect(m_component.bounds), 2, [&](int pixel, int) {
+      for (int neighbour : {pixel - 2, pixel + 2, pixel - twoRows, pixel + twoRows}) {
+        const int other = m_frame.labels[neighbour];
+        if (other != m_label && m_components.Contains(other) &&
+            visit(pixel, neighbour, other, neighbour == pixel + twoRows))
+          return true;
       }
-    return false;
+      return false;
+    });
   }
 
   void NoteOccluder(int pixel, int neighbour, int other) {
@@ -87,26 +81,20 @@ private:
   }
 
   // Does the occluder hide a part of the user, within the user's box, in the component's columns?
-  bool TouchesThrough(int occluder, int id, const Box3D<int>& userBox) {
-    const Box3D<int>& bounds = m_components[occluder].bounds;
-    const Rect2D area = Rect2D{bounds.minX, bounds.minY, bounds.maxX, bounds.maxY}.ClippedTo(
-        {userBox.minX, userBox.minY, userBox.maxX, userBox.maxY});
+  bool TouchesThrough(int occluder, int id, const Rect2D& userBox) {
+    const Rect2D area = ToRect(m_components[occluder].bounds).ClippedTo(userBox);
     if (area.IsEmpty() || area.maxX < m_component.bounds.minX || area.minX > m_component.bounds.maxX) return false;
-    const int width = m_frame.width;
-    for (int y = std::max(area.minY, 1); y <= std::min(area.maxY, m_frame.height - 2); ++y)
-      for (int x = std::max(area.minX, 1); x <= std::min(area.maxX, width - 2); ++x) {
-        const int pixel = y * width + x;
-        if (!m_frame.edges[pixel] || m_frame.labels[pixel] != occluder) continue;
-        for (int neighbour : {pixel - 1, pixel + 1, pixel - width, pixel + width}) {
-          const int other = m_frame.labels[neighbour];
-          if (other == occluder || m_components.UserOf(other) != id ||
-              m_frame.depth[neighbour] <= m_frame.depth[pixel] + OccluderGap)
-            continue;
-          m_component.userMetric2[id] = ContactThroughOccluder;
+    const bool touches = m_frame.VisitEdge(occluder, area, 1, [&](int pixel, int) {
+      for (int neighbour : {pixel - 1, pixel + 1, pixel - m_frame.width, pixel + m_frame.width}) {
+        const int other = m_frame.labels[neighbour];
+        if (other != occluder && m_components.UserOf(other) == id &&
+            m_frame.depth[neighbour] > m_frame.depth[pixel] + OccluderGap)
           return true;
-        }
       }
-    return false;
+      return false;
+    });
+    if (touches) m_component.userMetric2[id] = ContactThroughOccluder;
+    return touches;
   }
 
   const SegmentationFrame& m_frame;

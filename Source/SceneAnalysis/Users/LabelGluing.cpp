@@ -59,18 +59,17 @@ bool TouchesOwnBackground(const SegmentationFrame& frame, const ComponentTable& 
   const Array2D<uint16_t>& background = frame.background->Background();
   const auto isFloor = [&](int pixel) { return frame.floor->IsValid() && frame.floor->Mask()[pixel] != 0; };
   int total = 0, touching = 0;
-  for (int y = std::max(c.bounds.minY, 2); y <= lastRow; ++y)
-    for (int x = std::max(c.bounds.minX, 2); x <= std::min(c.bounds.maxX, frame.width - 3); ++x) {
-      const int pixel = y * frame.width + x;
-      if (!frame.edges[pixel] || frame.labels[pixel] != label || foreground[pixel] == 0) continue;
-      ++total;
-      for (int other : {pixel + 2, pixel - 2, pixel + 2 * frame.width, pixel - 2 * frame.width})
-        if (frame.labels[other] != label && !isFloor(other) && components.UserOf(frame.labels[other]) == 0 &&
-            std::abs(background[other] - frame.shift[pixel]) <= SameBackground) {
-          ++touching;
-          break;
-        }
-    }
+  frame.VisitEdge(label, {c.bounds.minX, c.bounds.minY, c.bounds.maxX, lastRow}, 2, [&](int pixel, int) {
+    if (foreground[pixel] == 0) return false;
+    ++total;
+    for (int other : {pixel + 2, pixel - 2, pixel + 2 * frame.width, pixel - 2 * frame.width})
+      if (frame.labels[other] != label && !isFloor(other) && components.UserOf(frame.labels[other]) == 0 &&
+          std::abs(background[other] - frame.shift[pixel]) <= SameBackground) {
+        ++touching;
+        break;
+      }
+    return false;
+  });
   return 20 * touching > total;
 }
 

@@ -42,8 +42,7 @@ void UpdateOccluderRelation(const SegmentationFrame& frame, SceneUsers& users, S
 }
 
 bool HasMostlyNoDepth(const SegmentationFrame& frame, const Box3D<int>& box) {
-  const Rect2D area =
-      Rect2D{box.minX, box.minY, box.maxX, box.maxY}.ClippedTo(Rect2D::Whole(frame.width, frame.height));
+  const Rect2D area = ToRect(box).ClippedTo(frame.labels.Bounds());
   if (area.IsEmpty()) return false;
   int empty = 0;
   for (int y = area.minY; y <= area.maxY; ++y) {

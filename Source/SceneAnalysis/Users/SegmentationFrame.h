@@ -1,12 +1,18 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdlib>
 
 #include "Farfield.h"
 #include "Floor/FloorDetector.h"
 #include "Frames/ShiftTables.h"
 #include "Maps/MapView.h"
 #include "RoomProjection.h"
+
+// The columns and rows of an image box.
+inline Rect2D ToRect(const Box3D<int>& box) {
+  return {box.minX, box.minY, box.maxX, box.maxY};
+}
 
 // One frame as the steps of user segmentation see it: all maps have the analysis resolution.
 struct SegmentationFrame {
@@ -35,5 +41,19 @@ struct SegmentationFrame {
   int RoomDepth(int x, int y) const {
     const int d = depth(x, y);
     return room.RoomZ(room.WorldY(y, d), d);
+  }
+
+  // Are two neighbouring pixels, given by their numbers, on one surface?
+  bool AreInContact(int pixel, int neighbour) const { return std::abs(shift[pixel] - shift[neighbour]) < 4; }
+
+  // Calls visit(number, row) for the pixels along a component's edge, until it answers true; answers whether it did.
+  // Only for those in the window, and as far inside the picture as the neighbours are that the visitor looks at.
+  template <class Visit>
+  bool VisitEdge(int label, const Rect2D& window, int neighbourDistance, const Visit& visit) const {
+    const Rect2D inner = window.ClippedTo(labels.Bounds().WidenedBy(-neighbourDistance));
+    for (int y = inner.minY; y <= inner.maxY; ++y)
+      for (int pixel = y * width + inner.minX; pixel <= y * width + inner.maxX; ++pixel)
+        if (edges[pixel] && labels[pixel] == label && visit(pixel, y)) return true;
+    return false;
   }
 };

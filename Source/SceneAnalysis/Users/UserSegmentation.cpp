@@ -137,7 +137,7 @@ void UserSegmentation::FeedBackground() {
     Component& c = m_components[label];
     if (!c.m_feedbackToBg || c.userId != 0) continue;
     c.isFg = false;
-    m_frame.background->Learn(m_frame.labels, label, {c.bounds.minX, c.bounds.minY, c.bounds.maxX, c.bounds.maxY});
+    m_frame.background->Learn(m_frame.labels, label, ToRect(c.bounds));
     m_frame.background->AddLearnedArea(c.area);
   }
 }
