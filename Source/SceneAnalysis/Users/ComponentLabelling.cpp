@@ -27,11 +27,8 @@ LabellingInputs InputsOf(const SegmentationFrame& frame) {
 
 // From the sums over the component's pixels to means and whole square millimetres.
 void FinishMeasures(const RoomProjection& room, Component& c) {
-  SetCenter(room, c, c.xCenter, c.yCenter, c.zCenter);
-  c.planX = c.roomX;
-  c.planZ = c.zCenter;
-  ToWholeMillimetres(c.roomBounds);
-  for (int64_t* area : {&c.area, &c.fgArea, &c.trackedArea})
+  FinishRuns(room, c);
+  for (int64_t* area : {&c.fgArea, &c.trackedArea})
     *area >>= WorldPointConverter::AreaBits;
   for (int64_t& area : c.userMetric1)
     area >>= WorldPointConverter::AreaBits;
@@ -98,8 +95,7 @@ void ComponentLabelling::MeasureComponents(const SegmentationFrame& frame, Compo
   AssignComponentsByOverlap(components, users);
 }
 
-// Adds up the pixels of every component, run by run. Until FinishMeasures the centres are sums and areas have fraction
-// bits.
+// Adds up the pixels of every component, run by run. Until FinishMeasures all areas have fraction bits.
 void ComponentLabelling::AccumulateComponents(const SegmentationFrame& frame, ComponentTable& components) const {
   const int32_t* pixelArea = frame.room.Converter().PixelAreaQ7Table();
   const uint16_t* foregroundMap = frame.background->GetForegroundMask().Data();
@@ -129,12 +125,12 @@ void ComponentLabelling::AccumulateComponents(const SegmentationFrame& frame, Co
       if (m_depth(first, y) >= BackgroundLayer) continue;
 
       c.isPositive = true;
-      int near = depth[first], far = near, sumZ = 0;
+      int near = depth[first], far = near, sumDepth = 0;
       int64_t areas[4] = {};  // by PixelChange
       for (int x = first; x <= last; ++x) {
         const int d = depth[x];
         const int area = pixelArea[d];
-        sumZ += d;
+        sumDepth += d;
         near = std::min(near, d);
         far = std::max(far, d);
         areas[change[x]] += area;
@@ -144,14 +140,7 @@ void ComponentLabelling::AccumulateComponents(const SegmentationFrame& frame, Co
       const int64_t tracked = areas[TrackedPixel] + areas[StaticPixel | TrackedPixel];
       c.area += tracked + areas[0];
       c.trackedArea += tracked;
-      const int length = last - first + 1;
-      c.pixelCount += length;
-      c.xCenter += (first + last) * length / 2;
-      c.yCenter += length * y;
-      c.zCenter += sumZ;
-      c.bounds.minZ = std::min(c.bounds.minZ, near);
-      c.bounds.maxZ = std::max(c.bounds.maxZ, far);
-      c.roomBounds.Add(RunRoomBox(frame.room, first, last, y, near, far));
+      AddRun(frame.room, c, {first, last, y, near, far, sumDepth});
     }
   }
   // What belonged to nobody is no overlap.

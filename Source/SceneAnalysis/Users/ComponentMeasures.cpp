@@ -19,6 +19,35 @@ bool IsUnmeasured(const Component& component) {
   return !component.isPositive && !component.noDepth;
 }
 
+// The centre of a component with these sums over its pixels, in the picture and in the room.
+void SetCenter(const RoomProjection& room, Component& component, int64_t sumX, int64_t sumY, int64_t sumZ) {
+  component.xCenter = static_cast<int>(sumX / component.pixelCount);
+  component.yCenter = static_cast<int>(sumY / component.pixelCount);
+  component.zCenter = static_cast<int>(sumZ / component.pixelCount);
+  const int worldY = room.WorldY(component.yCenter, component.zCenter);
+  component.roomX = room.WorldX(component.xCenter, component.zCenter);
+  component.roomY = room.RoomY(worldY, component.zCenter);
+  component.roomZ = room.RoomZ(worldY, component.zCenter);
+}
+
+// The room box around a run of pixels with depths from near to far. Its y and z still have RoomProjection::TiltBits
+// fraction bits, which ToWholeMillimetres takes off when the box is complete.
+Box3D<int> RunRoomBox(const RoomProjection& room, int firstColumn, int lastColumn, int row, int near, int far) {
+  Box3D<int> box;
+  for (int depth : {near, far}) {
+    const int y = room.WorldY(row, depth);
+    for (int column : {firstColumn, lastColumn})
+      box.Add(room.WorldX(column, depth), room.RoomYQ10(y, depth), room.RoomZQ10(y, depth));
+  }
+  return box;
+}
+
+void ToWholeMillimetres(Box3D<int>& roomBox) {
+  if (roomBox.IsEmpty()) return;
+  for (int* edge : {&roomBox.minY, &roomBox.maxY, &roomBox.minZ, &roomBox.maxZ})
+    *edge >>= RoomProjection::TiltBits;
+}
+
 }  // namespace
 
 void CountPixels(const SegmentationFrame& frame, ComponentTable& components, int label) {
@@ -105,58 +134,40 @@ void MeasureAllComponents(const SegmentationFrame& frame, ComponentTable& compon
       if (!components.Contains(label) || !IsUnmeasured(components[label])) continue;
 
       Component& c = components[label];
-      int near = depth[first], far = near;
+      int near = depth[first], far = near, sumDepth = 0;
       for (int x = first; x <= last; ++x) {
         c.area += pixelArea[depth[x]];
-        c.zCenter += depth[x];
+        sumDepth += depth[x];
         near = std::min<int>(near, depth[x]);
         far = std::max<int>(far, depth[x]);
       }
-      const int length = last - first + 1;
-      c.pixelCount += length;
-      c.xCenter += (first + last) * length / 2;
-      c.yCenter += length * y;
-      c.bounds.minZ = std::min(c.bounds.minZ, near);
-      c.bounds.maxZ = std::max(c.bounds.maxZ, far);
-      c.roomBounds.Add(RunRoomBox(frame.room, first, last, y, near, far));
+      AddRun(frame.room, c, {first, last, y, near, far, sumDepth});
     }
   }
 
   for (int label = 1; label <= components.Count(); ++label) {
     Component& c = components[label];
-    if (!IsUnmeasured(c) || c.pixelCount == 0) continue;
-    SetCenter(frame.room, c, c.xCenter, c.yCenter, c.zCenter);
-    c.planX = c.roomX;
-    c.planZ = c.zCenter;
-    c.area >>= WorldPointConverter::AreaBits;
-    ToWholeMillimetres(c.roomBounds);
+    if (IsUnmeasured(c) && c.pixelCount != 0) FinishRuns(frame.room, c);
   }
 }
 
-void SetCenter(const RoomProjection& room, Component& component, int64_t sumX, int64_t sumY, int64_t sumZ) {
-  component.xCenter = static_cast<int>(sumX / component.pixelCount);
-  component.yCenter = static_cast<int>(sumY / component.pixelCount);
-  component.zCenter = static_cast<int>(sumZ / component.pixelCount);
-  const int worldY = room.WorldY(component.yCenter, component.zCenter);
-  component.roomX = room.WorldX(component.xCenter, component.zCenter);
-  component.roomY = room.RoomY(worldY, component.zCenter);
-  component.roomZ = room.RoomZ(worldY, component.zCenter);
+void AddRun(const RoomProjection& room, Component& component, const PixelRun& run) {
+  const int length = run.last - run.first + 1;
+  component.pixelCount += length;
+  component.xCenter += (run.first + run.last) * length / 2;
+  component.yCenter += length * run.row;
+  component.zCenter += run.sumDepth;
+  component.bounds.minZ = std::min(component.bounds.minZ, run.near);
+  component.bounds.maxZ = std::max(component.bounds.maxZ, run.far);
+  component.roomBounds.Add(RunRoomBox(room, run.first, run.last, run.row, run.near, run.far));
 }
 
-Box3D<int> RunRoomBox(const RoomProjection& room, int firstColumn, int lastColumn, int row, int near, int far) {
-  Box3D<int> box;
-  for (int depth : {near, far}) {
-    const int y = room.WorldY(row, depth);
-    for (int column : {firstColumn, lastColumn})
-      box.Add(room.WorldX(column, depth), room.RoomYQ10(y, depth), room.RoomZQ10(y, depth));
-  }
-  return box;
-}
-
-void ToWholeMillimetres(Box3D<int>& roomBox) {
-  if (roomBox.IsEmpty()) return;
-  for (int* edge : {&roomBox.minY, &roomBox.maxY, &roomBox.minZ, &roomBox.maxZ})
-    *edge >>= RoomProjection::TiltBits;
+void FinishRuns(const RoomProjection& room, Component& component) {
+  SetCenter(room, component, component.xCenter, component.yCenter, component.zCenter);
+  component.planX = component.roomX;
+  component.planZ = component.zCenter;
+  component.area >>= WorldPointConverter::AreaBits;
+  ToWholeMillimetres(component.roomBounds);
 }
 
 void MarkContactRows(const SegmentationFrame& frame, ComponentTable& components, int label, bool onePerRow) {

@@ -18,13 +18,18 @@ void MeasureComponent(const SegmentationFrame& frame, ComponentTable& components
 // Measures every component that the labelling steps left out, in one pass.
 void MeasureAllComponents(const SegmentationFrame& frame, ComponentTable& components);
 
-// The centre of a component with these sums over its pixels, in the picture and in the room.
-void SetCenter(const RoomProjection& room, Component& component, int64_t sumX, int64_t sumY, int64_t sumZ);
-
-// The room box around a run of pixels with depths from near to far. Its y and z still have RoomProjection::TiltBits
-// fraction bits, which ToWholeMillimetres takes off when the box is complete.
-Box3D<int> RunRoomBox(const RoomProjection& room, int firstColumn, int lastColumn, int row, int near, int far);
-void ToWholeMillimetres(Box3D<int>& roomBox);
+// Pixels of one row with the same label.
+struct PixelRun {
+  int first, last;  // columns
+  int row;
+  int near, far;  // mm
+  int sumDepth;
+};
+// For steps that measure many components in one pass: the pixel count, the centres, the depths of "bounds" and the room
+// box, run by run. The area is summed up by the caller. Until FinishRuns the centres are sums, and there are fraction
+// bits in the area (WorldPointConverter::AreaBits) and in the room box.
+void AddRun(const RoomProjection& room, Component& component, const PixelRun& run);
+void FinishRuns(const RoomProjection& room, Component& component);
 
 // Notes in every component that is no foreground and touches this one at nearly the same depth the rows of the contact.
 // With onePerRow only the first contact of each row counts.
