@@ -73,7 +73,7 @@ TEST_F(SceneTest, SomebodyWhoWalksInGetsTheFirstIdAndKeepsIt) {
   ann.Wait(Second).WalkTo(0, 2700).Take(Psi(), 2 * Second).Wave(Right).WalkTo(2200, 2700);
   scene.people = {ann};
   int seen = 0, wrongFrames = 0;
-  for (; m_next < ann.Length();) {
+  while (m_next < ann.Length()) {
     ShowNext();
     const int pixels = m_frame->people[0].pixels;
     if (pixels == 0) {
