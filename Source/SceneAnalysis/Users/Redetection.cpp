@@ -90,8 +90,7 @@ void AttachBackgroundNeighbours(const SegmentationFrame& frame, ComponentTable& 
   for (int i = 0; i < neighbours.Count();) {
     const Component& c = components[neighbours[i]];
     if (c.lastContactRow >= 0 && TouchesAlongHeight(c) && c.userId == 0) {
-      extent.minX = std::min(extent.minX, c.bounds.minX), extent.maxX = std::max(extent.maxX, c.bounds.maxX);
-      extent.minY = std::min(extent.minY, c.bounds.minY), extent.maxY = std::max(extent.maxY, c.bounds.maxY);
+      extent.Add(c.bounds);
       ++i;
     } else {
       neighbours.RemoveAt(i);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "MockDepth.h"
+#include "Users/LabellingKernels.h"
 #include "Users/SceneUsers.h"
 #include "Users/SegmentationFrame.h"
 
@@ -62,7 +63,7 @@ public:
         m_shift(x, y) = m_tables.DepthToShift(depth);
         m_labels(x, y) = static_cast<uint16_t>(label);
       }
-    MarkEdges();
+    ScalarPath::DerivateLabels(m_labels.Data(), Width, Height, m_edges.Data());
     return label;
   }
 
@@ -106,15 +107,6 @@ private:
         m_foregroundMask[i] = components[labels[i]].isFg;
     }
   };
-
-  void MarkEdges() {
-    for (int y = 1; y < Height - 1; ++y)
-      for (int x = 1; x < Width - 1; ++x) {
-        const int label = m_labels(x, y);
-        m_edges(x, y) = label != 0 && (m_labels(x - 1, y) != label || m_labels(x + 1, y) != label ||
-                                       m_labels(x, y - 1) != label || m_labels(x, y + 1) != label);
-      }
-  }
 
   static const ShiftTables& Tables() {
     static const ShiftTables tables = [] {

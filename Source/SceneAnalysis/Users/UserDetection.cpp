@@ -137,8 +137,7 @@ private:
         m_neighbours.RemoveAt(i);
         continue;
       }
-      m_extent.minX = std::min(m_extent.minX, c.bounds.minX), m_extent.maxX = std::max(m_extent.maxX, c.bounds.maxX);
-      m_extent.minY = std::min(m_extent.minY, c.bounds.minY), m_extent.maxY = std::max(m_extent.maxY, c.bounds.maxY);
+      m_extent.Add(c.bounds);
       ++i;
     }
     return true;

@@ -65,6 +65,7 @@ int CountPartialOcclusionRows(const SegmentationFrame& frame, const ComponentTab
 }
 
 SceneUser::Point CenterOfMass(const UserMeasures& measures, const RoomProjection& room) {
+  if (measures.area == 0) return {};
   const int column = static_cast<int>(measures.sumX / measures.area);
   const int row = static_cast<int>(measures.sumY / measures.area);
   const int depth = static_cast<int>(measures.sumZ / measures.area);
@@ -83,20 +84,13 @@ Box3D<int> UpdateUserRecords(const SegmentationFrame& frame, ComponentTable& com
   for (SceneUser& user : users) {
     if (!user.alive) continue;
     const UserMeasures& m = measures[user.id];
-    if (m.area == 0) {
-      if (user.isNew) {
-        users.Kill(user, components);
-        continue;
-      }
-      user.Update({}, m.box, m.roomBox, 0, m.fgArea, 0, frame.room);
-    } else {
-      if (m.area > (user.contactUserId == 0 ? MaxUserArea : MaxTouchingUserArea)) {
-        users.Kill(user, components);
-        continue;
-      }
-      user.Update(CenterOfMass(m, frame.room), m.box, m.roomBox, m.area, m.fgArea,
-                  CountPartialOcclusionRows(frame, components, user.id, m.box), frame.room);
+    const int64_t maxArea = user.contactUserId == 0 ? MaxUserArea : MaxTouchingUserArea;
+    if (m.area > maxArea || (m.area == 0 && user.isNew)) {
+      users.Kill(user, components);
+      continue;
     }
+    user.Update(CenterOfMass(m, frame.room), m.box, m.roomBox, m.area, m.fgArea,
+                CountPartialOcclusionRows(frame, components, user.id, m.box), frame.room);
     usersBox.Add(user.box);
     if (user.occlusionTime > MaxOcclusionTime) users.Kill(user, components);
   }
