@@ -79,9 +79,7 @@ std::string SceneView::Facts() const {
   std::ostringstream facts;
   facts << "frame " << m_depthFrame.FrameID();
   if (m_scene.IsValid()) {
-    std::set<int> users;
-    for (XnUInt32 i = 0; i < m_users.XRes() * m_users.YRes(); ++i)
-      users.insert(m_users.Data()[i]);
+    std::set<XnLabel> users(m_users.Data(), m_users.Data() + m_users.XRes() * m_users.YRes());
     users.erase(0);
     facts << ", " << users.size() << (users.size() == 1 ? " person" : " people");
     if (m_hasFloor) facts << ", floor " << std::lround(HeightAbove(m_floor, {0, 0, 0})) << " mm below the camera";

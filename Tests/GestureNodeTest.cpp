@@ -21,8 +21,6 @@ using namespace Simulation;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-constexpr int Second = 30;  // frames
-
 // Somebody who walks in and stands before the camera, which is as high as a raised hand.
 Scene SceneWithVisitor() {
   Scene scene;

@@ -15,8 +15,6 @@ namespace {
 
 using namespace Simulation;
 
-constexpr int Second = 30;  // frames
-
 Scene SomebodyWalksIn() {
   Scene scene;
   scene.people = {Person(-2200, 2600)};

@@ -19,7 +19,6 @@ namespace {
 
 using namespace Simulation;
 
-constexpr int Second = 30;  // frames
 constexpr uint32_t Visited = 1;
 
 class SceneServerTest : public testing::Test {

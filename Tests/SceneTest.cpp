@@ -13,8 +13,6 @@ namespace {
 
 using namespace Simulation;
 
-constexpr int Second = 30;  // frames
-
 class SceneTest : public testing::Test {
 protected:
   // Renders the frame and hands it to a scene node, which is made with the first one.

@@ -44,7 +44,7 @@ const Frame& Scene::Render(int number) {
   frame.width = camera.columns;
   frame.height = camera.rows;
   frame.id = static_cast<uint32_t>(number) + 1;
-  frame.timestamp = uint64_t{frame.id} * 1000000 / 30;
+  frame.timestamp = uint64_t{frame.id} * 1000000 / Second;
   frame.floor = {picture.Rotated({0, 1, 0}), picture.ToCamera({0, 0, 0})};
   frame.people.assign(people.size(), {});
   for (size_t i = 0; i < people.size(); ++i) {

@@ -21,8 +21,10 @@
 // two frames: push a box about, knock the camera, put something before the lens.
 //
 // Places in the room are in mm from the point of the floor below the camera: x to its right, y up, z away from it.
-// At a distance of z the picture ends 0.56 z beside its middle. Times are frames, 30 a second.
+// At a distance of z the picture ends 0.56 z beside its middle. Times are frames.
 namespace Simulation {
+
+constexpr int Second = 30;  // frames
 
 // Of a person who faces the camera, the side of the smaller x.
 enum Side { Left, Right };
