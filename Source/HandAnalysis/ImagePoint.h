@@ -39,3 +39,10 @@ inline ImagePoint ToImage(const ZoDepthMapContainer& frame, const XnPoint3D& pos
   const XnPoint3D p = frame.converter->RealWorldToProjective(position);
   return {p.X, p.Y};
 }
+// What is seen at a place, when it has this depth.
+inline XnPoint3D ToWorld(const ZoDepthMapContainer& frame, ImagePoint p, int depth) {
+  return frame.converter->ProjectiveToRealWorld(p.x, p.y, static_cast<float>(depth));
+}
+inline XnPoint3D ToWorld(const ZoDepthMapContainer& frame, int x, int y, int depth) {
+  return ToWorld(frame, {static_cast<float>(x), static_cast<float>(y)}, depth);
+}

@@ -33,10 +33,6 @@ protected:
     m_scene.Fill(Wall);
     Show(10);
   }
-  static void Mark(Array2D<uint16_t>& map, const Rect2D& box, uint16_t value) {
-    for (int y = box.minY; y <= box.maxY; ++y)
-      std::fill_n(map.Row(y) + box.minX, box.Width(), value);
-  }
   int BackgroundInTheMiddle() const { return m_model.Background()(80, 60); }
 
   FarfieldScene m_scene{QQVGA};
@@ -64,7 +60,7 @@ TEST_F(FarfieldTest, ShadowClearsABackgroundThatCannotBeThere) {
     m_shadow.Fill(0);
     LearnWall();
     m_scene.Draw(Middle, 0);
-    Mark(m_shadow, Middle, m_scene.ToShift(Wall) + caster);
+    m_shadow.Fill(Middle, m_scene.ToShift(Wall) + caster);
     Show(2);
     EXPECT_EQ(BackgroundInTheMiddle(), m_scene.ToShift(Wall));
     Show(12);
@@ -112,7 +108,7 @@ TEST_F(EmptyBackgroundTest, WhatTouchesTheRoomNearAUserIsLearntUnlessItWasTheUse
   for (const bool wasUser : {false, true}) {
     m_model.Reset();
     m_users = {{{70, 50, 2500, 90, 69, 2600}, false}};
-    Mark(m_labels, {70, 50, 90, 69}, wasUser);
+    m_labels.Fill({70, 50, 90, 69}, wasUser);
     m_scene.Fill(Wall);
     m_scene.Draw({84, 0, 159, 119}, 2500);
     m_scene.Draw({50, 20, 83, 99}, 0);
@@ -126,7 +122,7 @@ TEST_F(EmptyBackgroundTest, WhatTouchesTheRoomNearAUserIsLearntUnlessItWasTheUse
 TEST_F(FarfieldTest, ForegroundThatIsNobodysIsLearntAfter150Frames) {
   LearnWall();
   m_scene.Draw(Middle, 2500);
-  Mark(m_labels, {76, 50, 83, 59}, 1);
+  m_labels.Fill({76, 50, 83, 59}, 1);
   Show(150);
   EXPECT_EQ(m_model.Background()(80, 65), m_scene.ToShift(Wall));
   Show();

@@ -1,24 +1,17 @@
 #include "Detection/ComponentFilters.h"
 
-#include <cmath>
 #include <sstream>
 
 #include "Detection/DepthIsolation.h"
 #include "Detection/HandEdgeKernels.h"
 #include "Geometry/Vector3.h"
+#include "ImagePoint.h"
 #include "Reports/Log.h"
 
 namespace {
 
 constexpr float IsolationDistanceMm = 150.0f;  // from a pixel to the background that is compared with it
 constexpr int IsolationStepMm = 100;
-
-float SizeX(const ZoCandidate& c) {
-  return std::abs(c.worldBox.maxX - c.worldBox.minX);
-}
-float SizeY(const ZoCandidate& c) {
-  return std::abs(c.worldBox.maxY - c.worldBox.minY);
-}
 
 int ToPixels(const ZoDepthMapContainer& frame, float mm, float depth) {
   return static_cast<int>(mm * frame.converter->PixelsPerMm(static_cast<int>(depth)));
@@ -32,7 +25,7 @@ struct ComponentText {
 std::ostream& operator<<(std::ostream& stream, const ComponentText& text) {
   const ZoCandidate& c = text.component;
   return stream << text.label << " CoM=" << c.position << text.areaText << c.area << " Pixel count=" << c.pixelCount
-                << " Size X=" << SizeX(c) << " Size Y=" << SizeY(c);
+                << " Size X=" << c.SizeX() << " Size Y=" << c.SizeY();
 }
 
 struct RectText {
@@ -65,8 +58,7 @@ void ComputeComponentProperties(const ZoDepthMapContainer& frame, const ConstMap
       const int label = labels(x, y);
       if (label < 1 || label >= components.Count()) continue;
       const int depth = frame.depth(x, y);
-      const XnPoint3D p =
-          converter.ProjectiveToRealWorld(static_cast<float>(x), static_cast<float>(y), static_cast<float>(depth));
+      const XnPoint3D p = ToWorld(frame, x, y, depth);
       ZoCandidate& component = components[label];
       ++component.pixelCount;
       component.area += converter.PixelArea(depth);
@@ -85,7 +77,8 @@ bool FilterTooSmall(ZoPointBox& components, int label) {
   constexpr float MinSizeMm = 35.0f;
   const ZoCandidate& c = components[label];
   if (!c.Exists()) return false;
-  if (c.area >= MinAreaMm2 && c.pixelCount >= MinPixels && SizeX(c) >= MinSizeMm && SizeY(c) >= MinSizeMm) return true;
+  if (c.area >= MinAreaMm2 && c.pixelCount >= MinPixels && c.SizeX() >= MinSizeMm && c.SizeY() >= MinSizeMm)
+    return true;
   LogLine("HandDetector", XN_LOG_VERBOSE) << "HandsFilter1 (too small): Label=" << ComponentText{label, c};
   components.RemoveCandidate(label);
   return false;

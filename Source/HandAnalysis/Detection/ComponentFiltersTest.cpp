@@ -14,11 +14,8 @@ protected:
   void SetComponent(const Rect2D& box) {
     m_labels.Assign(120, 160, 0);
     m_scene.Clear();
-    for (int y = box.minY; y <= box.maxY; ++y)
-      for (int x = box.minX; x <= box.maxX; ++x) {
-        m_labels(x, y) = 1;
-        m_scene.Depth()(x, y) = Depth;
-      }
+    m_labels.Fill(box, 1);
+    m_scene.Depth().Fill(box, Depth);
     m_components.Reset(2);
     ComputeComponentProperties(m_scene.Frame(1), m_labels, Rect2D::Whole(160, 120), m_components);
   }
@@ -67,9 +64,7 @@ TEST_F(ComponentFiltersTest, RejectsWhatHasMatterAbove) {
                         {50, {30, 30, 49, 39}, 1000, true},  {0, {80, 30, 99, 39}, 1000, true}};
   for (const Case& c : cases) {
     SetComponent({80, c.top, 89, c.top + 9});
-    for (int y = c.above.minY; y <= c.above.maxY; ++y)
-      for (int x = c.above.minX; x <= c.above.maxX; ++x)
-        m_scene.Depth()(x, y) = static_cast<uint16_t>(c.depth);
+    m_scene.Depth().Fill(c.above, static_cast<uint16_t>(c.depth));
     EXPECT_EQ(FilterByImageBounds(m_scene.Frame(1), m_components, 1), c.stays) << c.above.maxX << ' ' << c.depth;
   }
 }
@@ -79,9 +74,7 @@ TEST_F(ComponentFiltersTest, RejectsWhatIsNotIsolated) {
   SetComponent({80, 50, 89, 59});
   EXPECT_TRUE(ConstJumpFilter(m_scene.Frame(1), m_labels, MaxDepth, m_components, 1));
   // A wall to the right, 21 pixels from the left six of the ten columns.
-  for (int y = 0; y < 120; ++y)
-    for (int x = 101; x < 107; ++x)
-      m_scene.Depth()(x, y) = Depth + 50;
+  m_scene.Depth().Fill({101, 0, 106, 119}, Depth + 50);
   EXPECT_FALSE(ConstJumpFilter(m_scene.Frame(1), m_labels, MaxDepth, m_components, 1));
 }
 

@@ -6,6 +6,7 @@
 
 #include "Geometry/Line3D.h"
 #include "Geometry/LineFit.h"
+#include "ImagePoint.h"
 #include "Reports/Log.h"
 
 namespace {
@@ -55,10 +56,7 @@ public:
 
 private:
   int ToPixels(float mm, int depth) const { return static_cast<int>(mm * m_converter.PixelsPerMm(depth) + 0.5f); }
-  XnPoint3D PointAt(int x, int y) const {
-    return m_converter.ProjectiveToRealWorld(static_cast<float>(x), static_cast<float>(y),
-                                             static_cast<float>(m_frame.depth(x, y)));
-  }
+  XnPoint3D PointAt(int x, int y) const { return ToWorld(m_frame, x, y, m_frame.depth(x, y)); }
   void FindSearchBox();
   template <class F>
   void ForEachPixel(const F& visit) const {
@@ -144,8 +142,7 @@ Forearm ForearmSearch::FitAxis(const Line3D<float>& roughAxis) {
 
 void ForearmSearch::Measure(Forearm& forearm) const {
   const Line3D<float>& axis = forearm.axis;
-  forearm.distanceToWrist = axis.DistanceToPoint(m_converter.ProjectiveToRealWorld(
-      static_cast<float>(m_wrist.x), static_cast<float>(m_wrist.y), static_cast<float>(m_wrist.z)));
+  forearm.distanceToWrist = axis.DistanceToPoint(ToWorld(m_frame, m_wrist.x, m_wrist.y, m_wrist.z));
   float min = 1000;
   float max = 0;
   ForEachForearmPixel([&](int x, int y) {
@@ -280,8 +277,7 @@ bool ForearmFilter::HandsFilter4(const ZoDepthMapContainer& frame, HandEdgeMaps&
   LogLine("HandDetector", XN_LOG_VERBOSE)
       << "HandsFilter4 (" << verdict->text << "): label=" << label << " (" << hand.position.X << ", " << hand.position.Y
       << ", " << hand.position.Z << "), Area " << hand.area << " Pixel count " << hand.pixelCount << " Size X "
-      << std::abs(hand.worldBox.maxX - hand.worldBox.minX) << " Size Y "
-      << std::abs(hand.worldBox.maxY - hand.worldBox.minY) << ForearmText{forearm, verdict->details};
+      << hand.SizeX() << " Size Y " << hand.SizeY() << ForearmText{forearm, verdict->details};
   if (!verdict->rejects) return true;
   candidates.RemoveCandidate(label);
   return false;

@@ -8,12 +8,6 @@ namespace {
 
 constexpr int MaxDepth = 4200;
 
-void AddBox(DepthScene& scene, const Rect2D& box, int depth) {
-  for (int y = box.minY; y <= box.maxY; ++y)
-    for (int x = box.minX; x <= box.maxX; ++x)
-      scene.Depth()(x, y) = static_cast<uint16_t>(depth);
-}
-
 class HandEdgeMapsTest : public testing::Test {
 protected:
   void Find(const NarrowObjects& objects) {
@@ -43,7 +37,7 @@ TEST_F(HandEdgeMapsTest, FindsWhatIsNarrow) {
                         {9, 2000, true},
                         {10, 2430, false}}) {
     m_scene.Clear();
-    AddBox(m_scene, {60, 20, 60 + c.width - 1, 119}, c.depth);
+    m_scene.Depth().Fill({60, 20, 60 + c.width - 1, 119}, static_cast<uint16_t>(c.depth));
     Find({.minStep = 80});
     for (int x = 60; x < 60 + c.width; ++x)
       EXPECT_EQ(m_found(x, 60), c.isNarrow ? c.depth : 0) << c.width << ' ' << c.depth << ' ' << x;
@@ -53,7 +47,7 @@ TEST_F(HandEdgeMapsTest, FindsWhatIsNarrow) {
 }
 
 TEST_F(HandEdgeMapsTest, KeepsTheTopOfWhatIsNarrow) {
-  AddBox(m_scene, {60, 20, 80, 119}, 1000);
+  m_scene.Depth().Fill({60, 20, 80, 119}, 1000);
   Find({.minStep = 150, .nearTopEdge = true});
   for (const auto& [y, expected] : {std::pair{19, 0}, {20, 1000}, {40, 1000}, {44, 0}, {100, 0}})
     EXPECT_EQ(m_found(70, y), expected) << y;
@@ -61,7 +55,7 @@ TEST_F(HandEdgeMapsTest, KeepsTheTopOfWhatIsNarrow) {
 
 TEST_F(HandEdgeMapsTest, TakesNoDepthForFar) {
   m_scene.Depth().Fill(0);
-  AddBox(m_scene, {60, 20, 75, 80}, 800);
+  m_scene.Depth().Fill({60, 20, 75, 80}, 800);
   Find({.minStep = 150, .nearTopEdge = true});
   EXPECT_EQ(m_edges.GradientX()(60, 50), 800 - 10000);
   EXPECT_EQ(m_edges.GradientAux()(70, 20), 10000 - 800);
@@ -70,8 +64,8 @@ TEST_F(HandEdgeMapsTest, TakesNoDepthForFar) {
 }
 
 TEST_F(HandEdgeMapsTest, WorksOnGroupsOfEightColumns) {
-  AddBox(m_scene, {0, 0, 159, 119}, 1000);
-  AddBox(m_scene, {30, 0, 159, 119}, 2000);
+  m_scene.Depth().Fill(1000);
+  m_scene.Depth().Fill({30, 0, 159, 119}, 2000);
   const ZoDepthMapContainer frame = m_scene.Frame(1);
   Rect2D region = {13, 10, 50, 90};
   m_edges.ComputeSobel(frame, region);

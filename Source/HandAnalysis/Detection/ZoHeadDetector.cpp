@@ -83,9 +83,6 @@ private:
   TorsoRow ExtendTorsoRow(const TorsoPoint& torso, const TorsoRow& row) const;
   bool HasHeadBeside(const TorsoPoint& torso, int headTop, int from, int to) const;
   bool IsPathContinuous(ImagePoint from, ImagePoint to) const;
-  XnPoint3D ToWorld(int x, int y, int depth) const {
-    return m_converter.ProjectiveToRealWorld(static_cast<float>(x), static_cast<float>(y), static_cast<float>(depth));
-  }
 
   const ZoDepthMapContainer& m_frame;
   const WorldPointConverter& m_converter;
@@ -188,7 +185,7 @@ std::optional<TorsoPoint> HeadTest::CheckTorsoPoint(float angle, float distanceM
     }
     if (here > deepest) {
       deepest = here;
-      deepestPoint = ToWorld(x, y, here);
+      deepestPoint = ToWorld(m_frame, x, y, here);
     }
     return true;
   };
@@ -213,7 +210,7 @@ std::optional<TorsoPoint> HeadTest::CheckTorsoPoint(float angle, float distanceM
     const float length = std::sqrt(depthStep * depthStep + height * height);
     return length <= 1e-8f ? 0 : depthStep / length;
   };
-  const XnPoint3D torso = ToWorld(last.Column(), last.Row(), depth);
+  const XnPoint3D torso = ToWorld(m_frame, last.Column(), last.Row(), depth);
   if (Distance3(torso, deepestPoint) > MinDistanceMm &&
       (cosine(deepestPoint.Z - torso.Z, torso.Y - deepestPoint.Y) >= MaxSlope ||
        cosine(deepestPoint.Z - m_head.Z, deepestPoint.Y - m_head.Y) >= MaxSlope))
@@ -234,7 +231,7 @@ std::optional<int> HeadTest::FindRowEnd(const TorsoPoint& torso, int step) const
   constexpr float MinLengthMm = 100.0f;
   constexpr float MaxLengthMm = 350.0f;
   const int row = torso.Row();
-  const XnPoint3D middle = ToWorld(torso.Column(), row, m_frame.DepthAt(torso.Column(), row));
+  const XnPoint3D middle = ToWorld(m_frame, torso.Column(), row, m_frame.DepthAt(torso.Column(), row));
   const int maxCount = static_cast<int>(MaxLengthMm * m_converter.PixelsPerMm(torso.depth));
   int previous = torso.depth;
   int count = 0;
@@ -247,7 +244,7 @@ std::optional<int> HeadTest::FindRowEnd(const TorsoPoint& torso, int step) const
     previous = depth;
     ++count;
     if (static_cast<float>(count) * m_converter.PixelSize(torso.depth) > MinLengthMm &&
-        Distance3(ToWorld(x, row, depth), middle) > MinDistanceMm)
+        Distance3(ToWorld(m_frame, x, row, depth), middle) > MinDistanceMm)
       return x;
   }
   return std::nullopt;

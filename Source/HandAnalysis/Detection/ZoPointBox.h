@@ -15,6 +15,8 @@ struct ZoCandidate {
   Box3D<float> worldBox;           // and in the world, mm
   XnPoint3D position = {0, 0, 0};  // centre of mass, mm; (0, 0, 0) means that the label holds no candidate
 
+  float SizeX() const { return worldBox.maxX - worldBox.minX; }
+  float SizeY() const { return worldBox.maxY - worldBox.minY; }
   bool Exists() const { return position.X != 0 || position.Y != 0 || position.Z != 0; }
 };
 

@@ -87,19 +87,18 @@ void ZorExtremePointsReporter::SendNewCandidateEvent(const ZoDepthMapContainer& 
           frame.Height(), kind});
 }
 
-bool ZorExtremePointsReporter::AssignTracker(const ZoDepthMapContainer& frame, const XnPoint3D& position,
+void ZorExtremePointsReporter::AssignTracker(const ZoDepthMapContainer& frame, const XnPoint3D& position,
                                              ExtremePointKind kind) {
   constexpr float SearchDistanceMm = 150.0f;
   const auto object = std::ranges::find_if(m_objects, [](const auto& o) { return !o.tracker.IsActive(); });
   if (object == m_objects.end()) {
     LogLine("HeadReporter", XN_LOG_WARNING) << "Failed to assign tracker at pos " << position;
-    return false;
+    return;
   }
   LogLine("HeadReporter", XN_LOG_INFO) << "Assigning tracker index " << object - m_objects.begin() << " at pos "
                                        << position;
   object->tracker.Start(frame, position, SearchDistanceMm);
   object->kind = kind;
-  return true;
 }
 
 void ZorExtremePointsReporter::ResetHeadTrackerNear(const ZorReportedPoint& point) {

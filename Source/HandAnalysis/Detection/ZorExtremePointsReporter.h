@@ -70,7 +70,7 @@ private:
   bool RemoveDuplicates(const ExtremePointTracker& tracker);
   bool IsFollowed(const Box3D<float>& bounds, ExtremePointKind kind);
   void SendNewCandidateEvent(const ZoDepthMapContainer& frame, const ZoCandidate& candidate, ExtremePointKind kind);
-  bool AssignTracker(const ZoDepthMapContainer& frame, const XnPoint3D& position, ExtremePointKind kind);
+  void AssignTracker(const ZoDepthMapContainer& frame, const XnPoint3D& position, ExtremePointKind kind);
 
   bool m_bInitialized = false;
   bool m_bAllowDetection = false;

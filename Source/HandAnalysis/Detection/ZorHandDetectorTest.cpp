@@ -77,8 +77,7 @@ TEST_F(ZorHandDetectorTest, FindsWhatMoves) {
   AddArm(m_scene, Hand, {-350, -50, 1600});
   AddArm(m_scene, {350, 250, 1500}, {350, -50, 1600});
   Array2D<uint16_t> motion(120, 160, 0);
-  for (int y = 0; y < 120; ++y)
-    std::fill_n(motion.Row(y), 80, uint16_t{1});
+  motion.Fill({0, 0, 79, 119}, 1);
   EXPECT_EQ(FindHands(1).size(), 2u);
   const std::vector<XnPoint3D> moving = FindHands(1, true, &motion);
   ASSERT_EQ(moving.size(), 1u);

@@ -50,18 +50,12 @@ TEST_F(FocusBackgroundModelTest, MarksWhatHasChangedForHalfASecond) {
 
 // What appears where nothing was seen before, and goes on from the wall, is learnt as a part of it.
 TEST_F(FocusBackgroundModelTest, DoesNotLearnFollowedHands) {
-  const auto fill = [this](const Rect2D& rect, uint16_t depth) {
-    for (int y = rect.minY; y <= rect.maxY; ++y)
-      std::fill(scene.Depth().Row(y) + rect.minX, scene.Depth().Row(y) + rect.maxX + 1, depth);
-  };
-  const Rect2D left = {20, 40, 60, 80};
-  const Rect2D right = {100, 40, 140, 80};
-  fill(left, 0);
-  fill(right, 0);
+  scene.Depth().Fill({20, 40, 60, 80}, 0);
+  scene.Depth().Fill({100, 40, 140, 80}, 0);
   for (int i = 0; i < 20; ++i)
     Show();
-  fill({20, 40, 60, 60}, 2500);
-  fill({100, 40, 140, 60}, 2500);
+  scene.Depth().Fill({20, 40, 60, 60}, 2500);
+  scene.Depth().Fill({100, 40, 140, 60}, 2500);
   tracked = {{70, 0, 75, 5}, {130, 50, 150, 55}};
   Show();
   Show();

@@ -63,13 +63,14 @@ Rect2D ProjectBoxToImage(const WorldPointConverter& converter, const Box3D<float
   const float nearPixels = converter.LengthToPixels(std::max(box.minZ, 1.0f), 1);  // per mm
   const float farPixels = converter.LengthToPixels(std::max(box.maxZ, 1.0f), 1);
   // Every side is where the nearer or the farther end of the box reaches out more.
+  const auto toPixel = [](float place, int size) {
+    return static_cast<int>(std::clamp(std::floor(place), 0.0f, static_cast<float>(size - 1)));
+  };
   const auto low = [&](float center, float offset, int size) {
-    const float pixel = std::floor(center + offset * (offset < 0 ? nearPixels : farPixels));
-    return static_cast<int>(std::clamp(pixel, 0.0f, static_cast<float>(size - 1)));
+    return toPixel(center + offset * (offset < 0 ? nearPixels : farPixels), size);
   };
   const auto high = [&](float center, float offset, int size) {
-    const float pixel = std::floor(center + offset * (offset < 0 ? farPixels : nearPixels));
-    return static_cast<int>(std::clamp(pixel, 0.0f, static_cast<float>(size - 1)));
+    return toPixel(center + offset * (offset < 0 ? farPixels : nearPixels), size);
   };
   return {
       low(converter.CenterX(), box.minX, converter.Width()), low(converter.CenterY(), -box.maxY, converter.Height()),

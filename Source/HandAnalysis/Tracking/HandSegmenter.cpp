@@ -69,9 +69,6 @@ public:
   std::optional<XnPoint3D> RelocateAlongArm(int arm) const;
 
   const Probe& operator[](int ray) const { return m_probes[ray]; }
-  XnPoint3D ToWorld(ImagePoint p, int depth) const {
-    return m_frame.converter->ProjectiveToRealWorld(p.x, p.y, static_cast<float>(depth));
-  }
 
 private:
   bool HasEdgeBeside(const Probe& probe, ImagePoint side) const {
@@ -192,7 +189,7 @@ std::optional<XnPoint3D> ArmSearch::RelocateAlongArm(int arm) const {
   const float radius = MaxHandRadiusMm / (m_frame.converter->PixelSizeFactor() * static_cast<float>(depth));
   for (int i = arm - HandRayCount / 4; i <= arm + HandRayCount / 4; ++i)
     if (!FindEdge(m_frame, hand, HandRayDirections()[Wrapped(i)], depth, radius)) return std::nullopt;
-  return ToWorld(hand, depth);
+  return ToWorld(m_frame, hand, depth);
 }
 
 XnVector3D Perpendicular(const XnVector3D& d) {
@@ -255,7 +252,7 @@ std::optional<HandSegmenter::Arm> HandSegmenter::FindArmDirection(const ZoDepthM
   const Probe& probe = search[arm];
   if (static_cast<float>(probe.depth) > position.Z + BehindHandMm) return Arm{-Normalize3(position), std::nullopt};
 
-  const XnVector3D direction = Normalize3(position - search.ToWorld(probe.point, probe.depth));
+  const XnVector3D direction = Normalize3(position - ToWorld(frame, probe.point, probe.depth));
   static const float Downward = -std::sin(20 * std::numbers::pi_v<float> / 180);
   if (probe.isContinuous && direction.Z >= 0 && direction.Y < Downward)
     if (const std::optional<XnPoint3D> end = search.RelocateAlongArm(arm)) return Arm{Normalize3(*end - position), end};

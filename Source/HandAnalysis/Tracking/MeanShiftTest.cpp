@@ -13,11 +13,8 @@ protected:
 
   MeanShiftTest() {
     const Rect2D pixels = {149, 109, 171, 131};  // of 5.2 mm
-    for (int y = pixels.minY; y <= pixels.maxY; ++y)
-      for (int x = pixels.minX; x <= pixels.maxX; ++x) {
-        scene.Depth()(x, y) = 1500;
-        probability(x, y) = 1000;
-      }
+    scene.Depth().Fill(pixels, 1500);
+    probability.Fill(pixels, 1000);
     settings.maxIterations = 20;
     settings.convergenceDistance = 1;
     settings.search = {{-45, -45, -45, 45, 45, 45}, {-120, -120, -120, 120, 120, 120}};

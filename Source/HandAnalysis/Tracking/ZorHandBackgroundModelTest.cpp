@@ -50,9 +50,7 @@ TEST_F(HandBackgroundModelTest, RemovesSpecksAtHigherResolutions) {
   for (const auto& [resolution, smallest] : {std::pair{2, 1}, {3, 3}, {4, 5}}) {
     for (const int size : {smallest - 1, smallest}) {
       Start(resolution);
-      for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x)
-          shift(70 + x, 50 + y) = Wall - 50;
+      shift.Fill({70, 50, 69 + size, 49 + size}, Wall - 50);
       EXPECT_EQ(Foreground(70, 50), size < smallest ? 0 : 1000) << columns << ' ' << size;
     }
   }

@@ -76,9 +76,7 @@ void ZorHandPartition::Update(const ZoDepthMapContainer& frame, const HandGroups
   if (m_region.IsEmpty()) return;
 
   m_owners.Resize(frame.Height(), frame.Width());
-  if (groups.Count() > 1)
-    for (int y = m_region.minY; y <= m_region.maxY; ++y)
-      std::fill_n(m_owners.Row(y) + m_region.minX, m_region.Width(), -1);
+  if (groups.Count() > 1) m_owners.Fill(m_region, -1);
   for (const HandGroup& group : groups)
     ExtractGroup(frame, group, foreground, touching);
 }

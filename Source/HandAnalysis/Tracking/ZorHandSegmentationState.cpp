@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "ImagePoint.h"
+
 namespace {
 
 // How much a pixel stands out in front of what is around it: free above, and on two of the other three sides. The arm
@@ -52,9 +54,7 @@ private:
 
 void ZorHandSegmentationState::BeginFrame() {
   std::swap(m_current, m_previous);
-  const Rect2D& box = m_current.box;
-  for (int y = box.minY; y <= box.maxY; ++y)
-    std::fill_n(m_current.values.Row(y) + box.minX, box.Width(), 0);
+  m_current.values.Fill(m_current.box, 0);
   m_current.box = Rect2D();
   m_current.time = NoTime;
 }
@@ -89,11 +89,8 @@ void ZorHandSegmentationState::ExcludeBoxes(const ZoDepthMapContainer& frame, co
                                             std::span<const Box3D<float>> objects) {
   if (objects.empty() || depths.IsEmpty()) return;
   const WorldPointConverter& converter = *frame.converter;
-  const auto toWorld = [&](int x, int y, int z) {
-    return converter.ProjectiveToRealWorld(static_cast<float>(x), static_cast<float>(y), static_cast<float>(z));
-  };
-  const XnPoint3D topLeft = toWorld(box.minX, box.minY, depths.min);
-  const XnPoint3D bottomRight = toWorld(box.maxX, box.maxY, depths.max);
+  const XnPoint3D topLeft = ToWorld(frame, box.minX, box.minY, depths.min);
+  const XnPoint3D bottomRight = ToWorld(frame, box.maxX, box.maxY, depths.max);
   Box3D<float> region;
   region.Add(topLeft.X, topLeft.Y, topLeft.Z);
   region.Add(bottomRight.X, bottomRight.Y, bottomRight.Z);

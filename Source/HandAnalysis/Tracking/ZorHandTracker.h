@@ -17,6 +17,7 @@
 #include "Tracking/ZorHandSegmentationState.h"
 #include "Tracking/ZorHandTrackerBase.h"
 #include "ZoDepthMapContainer.h"
+#include "ZorMultiResDepthMapContainer.h"
 
 // What the trackers of one manager work on together.
 struct HandTrackingScene {

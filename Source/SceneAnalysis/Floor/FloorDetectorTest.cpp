@@ -103,8 +103,7 @@ TEST_F(FloorDetectorTest, MarksTheFloorOfTheFrame) {
   Init(2, true);
   const Array2D<uint16_t> background = Render({});
   Array2D<uint16_t> shift = background;
-  for (int y = 20; y < 120; ++y)
-    std::fill_n(shift.Row(y) + 70, 20, uint16_t{500});  // somebody in front of it
+  shift.Fill({70, 20, 89, 119}, 500);  // somebody in front of it
   m_detector.Update(background, shift, false, {});
   EXPECT_EQ(m_detector.Mask()(30, 110), 1);
   EXPECT_EQ(m_detector.Mask()(80, 110), 0) << "a person";

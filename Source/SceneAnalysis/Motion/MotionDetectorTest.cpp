@@ -14,8 +14,7 @@ class MotionDetectorTest : public testing::Test {
 protected:
   void Show(const Rect2D& figure) {
     m_depth.Fill(Wall);
-    for (int y = figure.minY; y <= figure.maxY; ++y)
-      std::fill_n(m_depth.Row(y) + figure.minX, figure.Width(), uint16_t{Depth});
+    m_depth.Fill(figure, Depth);
     m_detector.Update({m_depth, m_noShadow, m_noShadow, false, RoomProjection(m_converter)});
     ASSERT_EQ(m_detector.Suspects().size(), 1u);
   }

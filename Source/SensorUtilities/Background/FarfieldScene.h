@@ -22,10 +22,7 @@ public:
   }
 
   // Everything that is drawn stays until something else is drawn over it. 0 is no depth.
-  void Draw(const Rect2D& box, int depth) {
-    for (int y = box.minY; y <= box.maxY; ++y)
-      std::fill_n(m_drawing.Row(y) + box.minX, box.Width(), static_cast<uint16_t>(depth));
-  }
+  void Draw(const Rect2D& box, int depth) { m_drawing.Fill(box, static_cast<uint16_t>(depth)); }
   void Fill(int depth) { Draw(Whole(), depth); }
   Rect2D Whole() const { return Rect2D::Whole(m_width, m_height); }
   Array2D<uint16_t>& Drawing() { return m_drawing; }

@@ -6,6 +6,8 @@
 #include <span>
 #include <vector>
 
+#include "Maps/Rect2D.h"
+
 // Memory that starts on a vector register's boundary.
 template <class T>
 struct AlignedAllocator {
@@ -47,6 +49,10 @@ public:
     Fill(value);
   }
   void Fill(T value) { std::fill(begin(), end(), value); }
+  void Fill(const Rect2D& region, T value) {
+    for (int y = region.minY; y <= region.maxY; ++y)
+      std::fill_n(Row(y) + region.minX, region.Width(), value);
+  }
 
   int Rows() const { return m_rows; }
   int Columns() const { return m_columns; }

@@ -1,4 +1,4 @@
-#include "ZoDepthMapContainer.h"
+#include "ZorMultiResDepthMapContainer.h"
 
 #include <gtest/gtest.h>
 
