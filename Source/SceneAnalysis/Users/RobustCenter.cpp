@@ -194,6 +194,16 @@ Point WholeCenter(const SegmentationFrame& frame, const SceneUser& user) {
   return {center.x, frame.room.RoomY(center.y, center.z), frame.room.RoomZ(center.y, center.z)};
 }
 
+// The part that is where the user was predicted, or else the larger one, goes on as the user.
+void TakePart(const SegmentationFrame& frame, SceneUser& user, const Part& first, const Part& second) {
+  const Point firstCenter = CenterOf(first, frame, user);
+  const Point secondCenter = CenterOf(second, frame, user);
+  const bool takeSecond = user.predictedCenter == Point() ? second.area >= first.area
+                                                          : SquaredDistance(secondCenter, user.predictedCenter) <=
+                                                                SquaredDistance(firstCenter, user.predictedCenter);
+  user.SetRobustCenter(takeSecond ? secondCenter : firstCenter, takeSecond ? second.area : first.area, true);
+}
+
 void SplitByColumn(const SegmentationFrame& frame, SceneUser& user, const UserHistograms& h, int column) {
   Part left, right;
   for (int x = h.firstColumn; x <= h.LastColumn(); ++x) {
@@ -208,13 +218,7 @@ void SplitByColumn(const SegmentationFrame& frame, SceneUser& user, const UserHi
   });
   left.weightedDepth >>= WorldPointConverter::AreaBits;
   right.weightedDepth >>= WorldPointConverter::AreaBits;
-
-  const Point leftCenter = CenterOf(left, frame, user);
-  const Point rightCenter = CenterOf(right, frame, user);
-  const bool takeRight = user.predictedCenter == Point() ? right.area >= left.area
-                                                         : SquaredDistance(rightCenter, user.predictedCenter) <=
-                                                               SquaredDistance(leftCenter, user.predictedCenter);
-  user.SetRobustCenter(takeRight ? rightCenter : leftCenter, takeRight ? right.area : left.area, true);
+  TakePart(frame, user, left, right);
 }
 
 void SplitByDepth(const SegmentationFrame& frame, SceneUser& user, const UserHistograms& h, int splitDepth) {
@@ -244,12 +248,7 @@ void SplitByDepth(const SegmentationFrame& frame, SceneUser& user, const UserHis
     user.splitColumn = user.splitFarDepth = user.splitNearDepth = -1;
     return;
   }
-  const Point nearCenter = CenterOf(near, frame, user);
-  const Point farCenter = CenterOf(far, frame, user);
-  const bool takeNear = user.predictedCenter == Point() ? near.area > far.area
-                                                        : SquaredDistance(nearCenter, user.predictedCenter) <
-                                                              SquaredDistance(farCenter, user.predictedCenter);
-  user.SetRobustCenter(takeNear ? nearCenter : farCenter, takeNear ? near.area : far.area, true);
+  TakePart(frame, user, near, far);
 }
 
 void UpdateRobustCenter(const SegmentationFrame& frame, SceneUser& user, UserHistograms& histograms) {
