@@ -10,6 +10,7 @@ namespace {
 
 constexpr int Columns = 80, Rows = 60;  // of the grid of patches
 constexpr int FirstRow = 2 * Rows / 3;
+constexpr int PatchSize = 2;  // cells from corner to corner
 constexpr int BinWidth = 15;
 constexpr int PeakReach = 4;       // bins on either side that belong to a peak
 constexpr int MaxPatchStep = 100;  // shifts between the corners of a patch
@@ -41,25 +42,27 @@ bool FloorPlaneSearch::FindPlane(const FloorGeometry& geometry, FloorPlane& floo
 }
 
 void FloorPlaneSearch::Start(ConstMap background, const FloorGeometry& geometry, const RegionMask& region) {
-  m_candidates.clear();
-  m_histogram.fill(0);
   m_endBin = Bins - 1;
-  const int width = background.Width(), height = background.Height();
-  const int step = width / Columns;  // pixels
-  const int distance = width / 40;   // pixels between the corners of a patch
-  const int cells = distance / step;
-  KERNEL_CALL(m_useSSE, DownscaleDepth(background.Data(), m_background.Data(), width, height, step, Rows));
+  m_step = background.Width() / Columns;
+  KERNEL_CALL(m_useSSE, DownscaleDepth(background.Data(), m_background.Data(), background.Width(), background.Height(),
+                                       m_step, Rows));
+  FindPatches(geometry);
+  DropPatches(region);
+  CollectCandidates();
+}
 
-  const Rect2D lowerThird = {0, FirstRow, Columns - 1, Rows - 1};
+// Fills in the offsets of the patches that face up, each at three of its corners.
+void FloorPlaneSearch::FindPatches(const FloorGeometry& geometry) {
   std::fill(m_offsets.Row(FirstRow), m_offsets.end(), uint16_t{0});
+  const int distance = PatchSize * m_step;  // pixels
   for (int row = FirstRow; row < Rows; ++row)
-    for (int column = cells; column < Columns; ++column) {
+    for (int column = PatchSize; column < Columns; ++column) {
       const int shift = m_background(column, row);
-      const int left = m_background(column - cells, row);
-      const int above = m_background(column, row - cells);
+      const int left = m_background(column - PatchSize, row);
+      const int above = m_background(column, row - PatchSize);
       const int dl = left - shift, da = above - shift;
       if (shift == 0 || left == 0 || above == 0 || std::abs(dl) > MaxPatchStep || std::abs(da) > MaxPatchStep) continue;
-      const int x = step * column - width / 2, y = step * row - height / 2;
+      const int x = m_step * column - geometry.Width() / 2, y = m_step * row - geometry.Height() / 2;
       const auto [nx, ny, nz] = geometry.SurfaceNormal(x, y, shift, left, above, distance);
       if (ny < 1 || ny * ny <= (nx * nx + ny * ny + nz * nz) / 2) continue;  // faces up, within 45 degrees
 
@@ -69,22 +72,29 @@ void FloorPlaneSearch::Start(ConstMap background, const FloorGeometry& geometry,
       const auto offset =
           static_cast<uint16_t>(std::min(std::floor(std::sqrt(static_cast<float>(squared)) + 0.5f) * 4, 32767.0f));
       m_offsets(column, row) = offset;
-      for (uint16_t* corner : {&m_offsets(column - cells, row), &m_offsets(column, row - cells)})
+      for (uint16_t* corner : {&m_offsets(column - PatchSize, row), &m_offsets(column, row - PatchSize)})
         if (*corner == 0) *corner = offset;
     }
+}
+
+// Those outside of the region, and single ones.
+void FloorPlaneSearch::DropPatches(const RegionMask& region) {
   for (int row = FirstRow; row < Rows; ++row)
     for (int column = 0; column < Columns; ++column)
-      if (!region.Contains(step * column, step * row)) m_offsets(column, row) = 0;
-
-  // Single patches go.
+      if (!region.Contains(m_step * column, m_step * row)) m_offsets(column, row) = 0;
+  const Rect2D lowerThird = {0, FirstRow, Columns - 1, Rows - 1};
   KERNEL_CALL(m_useSSE, DepthRowKernelSSE(m_offsets.Data(), m_scratch.Data(), Columns, lowerThird, 3, 3));
   KERNEL_CALL(m_useSSE, DepthRowKernelSSEMax(m_scratch.Data(), m_offsets.Data(), Columns, lowerThird, 3, 3));
+}
 
+void FloorPlaneSearch::CollectCandidates() {
+  m_candidates.clear();
+  m_histogram.fill(0);
   for (int row = FirstRow; row < Rows; ++row)
-    for (int column = cells; column < Columns; ++column) {
+    for (int column = PatchSize; column < Columns; ++column) {
       const int offset = m_offsets(column, row);
       if (offset == 0) continue;
-      m_candidates.push_back({offset, step * column, step * row, m_background(column, row)});
+      m_candidates.push_back({offset, m_step * column, m_step * row, m_background(column, row)});
       m_histogram[std::min(offset / BinWidth, Bins - 1)] += AreaOf(m_candidates.back());
     }
 }

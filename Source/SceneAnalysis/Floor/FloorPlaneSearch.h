@@ -36,6 +36,9 @@ private:
     int low, high;  // offsets that belong to it
   };
 
+  void FindPatches(const FloorGeometry& geometry);
+  void DropPatches(const RegionMask& region);
+  void CollectCandidates();
   std::optional<Peak> FindPeak() const;
   bool TrimmedFit(const FloorGeometry& geometry, const Peak& peak, FloorPlane& floor);
   int64_t AreaOf(const Candidate& candidate) const;
@@ -43,6 +46,7 @@ private:
   static constexpr int Bins = 100;
   bool m_useSSE = true;
   std::vector<int32_t> m_areaAtShift;  // of a patch, mm2 with WorldPointConverter::AreaBits fraction bits
+  int m_step = 1;                      // pixels of the background from cell to cell
   Array2D<uint16_t> m_background, m_offsets, m_scratch;
   std::vector<Candidate> m_candidates;
   std::vector<Candidate> m_selected;            // those of a peak
