@@ -68,17 +68,27 @@ void SceneUser::InitFromSuspect(const Suspect& suspect, int newId, const RoomPro
 
 void SceneUser::Update(const Point& center, const Box3D<int>& imageBox, const Box3D<int>& roomBox, int64_t newArea,
                        int64_t newFgArea, int occludedRows, const RoomProjection& room) {
-  const int64_t visibleArea = int64_t{height} * height / 15;  // of a user who is more than a remnant
-
   ++age;
   const int previousBottom = bottomHistory[historyIndex];
   if (++historyIndex == HistoryLength) {
     historyIndex = 0;
     historyFull = true;
   }
+  bottomHistory[historyIndex] = previousBottom;
+  comHistory[historyIndex] = center;
+  box = imageBox;
+  worldBox = roomBox;
   area = newArea;
   fgArea = newFgArea;
+  ccs.Clear();
 
+  const int64_t visibleArea = int64_t{height} * height / 15;  // of a user who is more than a remnant
+  UpdateOcclusion(visibleArea, occludedRows, room);
+  if (area > 0 && (isNew || !partiallyOccluded || (isRedetected && area >= visibleArea))) MeasureBody(room);
+  isNew = false;
+}
+
+void SceneUser::UpdateOcclusion(int64_t visibleArea, int occludedRows, const RoomProjection& room) {
   if (area < HiddenArea && !inContact) {
     occluded = true;
     ++occlusionTime;
@@ -90,34 +100,28 @@ void SceneUser::Update(const Point& center, const Box3D<int>& imageBox, const Bo
   if (occluded || area < visibleArea) {
     partiallyOccluded = true;
   } else {
-    const int expectedRows = static_cast<int>(static_cast<float>(height) * room.Converter().PixelsPerMm(center.z));
-    partiallyOccluded = 3 * occludedRows > 2 * std::min(imageBox.maxY - imageBox.minY, expectedRows);
+    const int expectedRows = static_cast<int>(static_cast<float>(height) * room.Converter().PixelsPerMm(Center().z));
+    partiallyOccluded = 3 * occludedRows > 2 * std::min(box.maxY - box.minY, expectedRows);
   }
   if (!partiallyOccluded) isRedetected = false;
+}
 
-  int bottom = previousBottom;
-  const bool seesWholeBody = isNew || !partiallyOccluded || (isRedetected && area >= visibleArea);
-  if (seesWholeBody && area > 0) {
-    bottom = room.WorldY(imageBox.maxY, center.z);
-    height = std::max(height, room.WorldY(imageBox.minY, center.z) - bottom);
-    widthEstimate = WidthOf(height);
-    depthEstimate = DepthOf(height);
-    stableX = center.x;
-    stableZ = center.z;
-    stableBox.minX = room.Column(center.x - widthEstimate / 2, center.z);
-    stableBox.maxX = room.Column(center.x + widthEstimate / 2, center.z);
-    stableBox.minY = std::max(room.Row(bottom + height, center.z), 0);
-    stableBox.maxY = room.Row(bottom, center.z);
-    stableBox.minZ = center.z - depthEstimate / 2;
-    stableBox.maxZ = center.z + depthEstimate / 2;
-  }
-
-  comHistory[historyIndex] = center;
+// By what is seen of the user when hardly anything hides him.
+void SceneUser::MeasureBody(const RoomProjection& room) {
+  const Point& center = Center();
+  const int bottom = room.WorldY(box.maxY, center.z);
   bottomHistory[historyIndex] = bottom;
-  box = imageBox;
-  worldBox = roomBox;
-  ccs.Clear();
-  isNew = false;
+  height = std::max(height, room.WorldY(box.minY, center.z) - bottom);
+  widthEstimate = WidthOf(height);
+  depthEstimate = DepthOf(height);
+  stableX = center.x;
+  stableZ = center.z;
+  stableBox.minX = room.Column(center.x - widthEstimate / 2, center.z);
+  stableBox.maxX = room.Column(center.x + widthEstimate / 2, center.z);
+  stableBox.minY = std::max(room.Row(bottom + height, center.z), 0);
+  stableBox.maxY = room.Row(bottom, center.z);
+  stableBox.minZ = center.z - depthEstimate / 2;
+  stableBox.maxZ = center.z + depthEstimate / 2;
 }
 
 void SceneUser::SetRobustCenter(const Point& center, int64_t centerArea, bool isPart) {

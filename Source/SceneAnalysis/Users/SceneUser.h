@@ -90,4 +90,8 @@ struct SceneUser {
   // The centre of the whole user, or of the part that is taken for the user, follows the body; the velocity changes by
   // at most 20 mm a frame.
   void SetRobustCenter(const Point& center, int64_t centerArea, bool isPart);
+
+private:
+  void UpdateOcclusion(int64_t visibleArea, int occludedRows, const RoomProjection& room);
+  void MeasureBody(const RoomProjection& room);
 };
