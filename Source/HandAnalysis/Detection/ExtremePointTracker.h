@@ -8,7 +8,7 @@
 
 #include "Detection/RayMarching.h"
 #include "Geometry/Box3D.h"
-#include "Tracking/MotionPredictor.h"
+#include "Tracking/ZoLinearMotionPredictor.h"
 #include "ZoDepthMapContainer.h"
 
 struct ExtremePointSettings {

@@ -201,29 +201,21 @@ XnVector3D Perpendicular(const XnVector3D& d) {
 
 }  // namespace
 
-void HandSegmenter::Start(const XnPoint3D& position) {
-  m_direction = {0, 0, -1};
-  m_lastPosition = position;
-  m_nLastTime = NoTime;
-}
-
 std::optional<XnPoint3D> HandSegmenter::Track(const ZoDepthMapContainer& frame, const ZorHandPartition* partition,
                                               const XnPoint3D& position, uint32_t handId) {
   constexpr float AnchorDistanceMm = 300.0f;
-  const bool isFirst = m_nLastTime == NoTime;
   // The hand has turned as if it hung on a stick that was held behind it.
-  if (!isFirst) TurnDirection(Normalize3(position - (m_lastPosition - m_direction * AnchorDistanceMm)));
+  if (m_lastPosition) TurnDirection(Normalize3(position - (*m_lastPosition - m_direction * AnchorDistanceMm)));
 
   const std::optional<Arm> arm = FindArmDirection(frame, partition, position, handId);
   if (arm) {
     XnVector3D found = arm->direction;
     if (found.Z > 0) found = Normalize3({found.X, found.Y, 0});
-    if (arm->hand || isFirst)
+    if (arm->hand || !m_lastPosition)
       m_direction = found;
     else
       TurnDirection(found);
   }
-  m_nLastTime = frame.timestamp;
   m_lastPosition = arm && arm->hand ? *arm->hand : position;
   return arm ? arm->hand : std::nullopt;
 }

@@ -5,21 +5,18 @@
 #include <cstdint>
 #include <optional>
 
-#include "Tracking/MotionPredictor.h"
 #include "Tracking/ZorHandPartition.h"
 #include "ZoDepthMapContainer.h"
 
 // Finds out where the arm leaves a hand, and from that the direction in which the hand points.
 class HandSegmenter {
 public:
-  void Start(const XnPoint3D& position);
-
   // Follows the hand into a frame. Answers a better position when what seems to be the arm goes up from it: then the
   // position has slid to the elbow, and the hand is at the arm's upper end.
   std::optional<XnPoint3D> Track(const ZoDepthMapContainer& frame, const ZorHandPartition* partition,
                                  const XnPoint3D& position, uint32_t handId);
 
-  // A unit vector from the arm towards the hand; (0, 0, -1), towards the camera, after a start.
+  // A unit vector from the arm towards the hand; (0, 0, -1), towards the camera, before the first frame.
   const XnVector3D& Direction() const { return m_direction; }
 
 private:
@@ -34,6 +31,5 @@ private:
                                              const XnPoint3D& position, uint32_t handId);
 
   XnVector3D m_direction = {0, 0, -1};
-  XnPoint3D m_lastPosition = {0, 0, 0};
-  int64_t m_nLastTime = NoTime;
+  std::optional<XnPoint3D> m_lastPosition;  // none before the first frame
 };

@@ -19,7 +19,6 @@ TEST(HandSegmenter, PointsAwayFromTheArm) {
     DepthScene scene;
     AddArm(scene, from);
     HandSegmenter segmenter;
-    segmenter.Start(Hand);
     segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
     EXPECT_GT(Dot(segmenter.Direction(), -from), 0.95f) << from;
   }
@@ -29,7 +28,6 @@ TEST(HandSegmenter, PointsAtTheCameraWithTheArmBehind) {
   DepthScene scene;
   AddArm(scene, {0, -0.5f, 0.86f});
   HandSegmenter segmenter;
-  segmenter.Start(Hand);
   segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
   EXPECT_LT(segmenter.Direction().Z, -0.5f) << segmenter.Direction();
 }
@@ -38,7 +36,6 @@ TEST(HandSegmenter, TurnsByThirtyDegreesAFrame) {
   DepthScene scene;
   AddArm(scene, {0, -1, 0});
   HandSegmenter segmenter;
-  segmenter.Start(Hand);
   segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
   const XnVector3D up = segmenter.Direction();
   scene.Clear();
@@ -51,7 +48,6 @@ TEST(HandSegmenter, MovesFromTheElbowUpToTheHand) {
   DepthScene scene;
   scene.AddLimb({0, 300, 1500}, {0, -90, 1500}, 40);
   HandSegmenter segmenter;
-  segmenter.Start(Hand);
   const std::optional<XnPoint3D> moved = segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
   ASSERT_TRUE(moved);
   EXPECT_NEAR(moved->X, 0, 15);
@@ -62,7 +58,6 @@ TEST(HandSegmenter, MovesFromTheElbowUpToTheHand) {
 TEST(HandSegmenter, FindsNoArmOnAWall) {
   DepthScene scene;
   HandSegmenter segmenter;
-  segmenter.Start(Hand);
   EXPECT_FALSE(segmenter.Track(scene.Frame(1), nullptr, {0, 0, 2500}, 1));
   EXPECT_EQ(segmenter.Direction().Z, -1);
 }

@@ -52,7 +52,7 @@ bool ZorHandTracker::IsInView(const ZoDepthMapContainer& frame, const XnPoint3D&
 
 bool ZorHandTracker::StartInView(const ZoDepthMapContainer& frame, const XnPoint3D& position, const HandSize& size) {
   Activate(frame, position);
-  m_segmenter.Start(position);
+  m_segmenter = {};
   const bool isElbow = m_segmenter.Track(frame, nullptr, position, m_nId).has_value();
   m_nHeadCounter = 0;
   m_maps.Forget();

@@ -6,8 +6,8 @@
 #include <string>
 
 #include "Geometry/Box3D.h"
-#include "Tracking/MotionPredictor.h"
 #include "Tracking/SearchRegion.h"
+#include "Tracking/ZoLinearMotionPredictor.h"
 #include "ZoDepthMapContainer.h"
 
 enum class TrackerState {

@@ -67,9 +67,9 @@ int ZorHandTrackerManager::ChooseResolution(const xn::DepthMetaData& frame) cons
   float nearest = std::numeric_limits<float>::max();
   for (const Hand& hand : m_hands)
     nearest = std::min(nearest, hand.tracker->Position().Z);
-  const int resolution = nearest < static_cast<float>(m_settings.adaptiveDownscaleClosestQVGA)  ? 2
-                         : nearest < static_cast<float>(m_settings.adaptiveDownscaleClosestVGA) ? 3
-                                                                                                : 4;
+  const int resolution = nearest < static_cast<float>(m_settings.adaptiveDownscaleClosestQVGA)  ? QQVGA
+                         : nearest < static_cast<float>(m_settings.adaptiveDownscaleClosestVGA) ? QVGA
+                                                                                                : VGA;
   return std::min(resolution, ResolutionOfWidth(static_cast<int>(frame.XRes())));
 }
 

@@ -11,7 +11,6 @@
 #include "Events/ZoEventGenerator.h"
 #include "Tracking/AdditionalHandSearch.h"
 #include "Tracking/HandMask.h"
-#include "Tracking/MotionPredictor.h"
 #include "Tracking/ZorHandEventRecord.h"
 #include "Tracking/ZorHandTracker.h"
 #include "Tracking/ZorSatelliteTracker.h"

@@ -1,4 +1,4 @@
-#include "Tracking/MotionPredictor.h"
+#include "Tracking/ZoLinearMotionPredictor.h"
 
 #include <gtest/gtest.h>
 
