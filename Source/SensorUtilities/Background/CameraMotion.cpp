@@ -35,12 +35,13 @@ CameraMotion::Finding CameraMotion::Update(int64_t foregroundChange, XnUInt64 ti
   m_foregroundChange.Push(foregroundChange);
   m_timestamps.Push(timestamp);
 
-  m_framesBack = 0;
   const float expected = ExpectedRecession();
-  const bool foregroundAlarm = foregroundRaisesAlarm && TestForeground();
-  const bool backgroundAlarm = TestBackground(expected);
-  const bool alarm = foregroundAlarm || backgroundAlarm;
-  return Decide(alarm, alarm && m_suspected && (ConfirmForeground() || ConfirmBackground(expected)));
+  const std::optional<int> growth = FindGrowth();
+  const std::optional<int> recession = FindRecession(expected);
+  const bool growthAlarm = growth && foregroundRaisesAlarm;
+  const bool alarm = growthAlarm || recession;
+  m_framesBack = std::max(growthAlarm ? *growth : 0, recession.value_or(0));
+  return Decide(alarm, alarm && m_suspected && (growth || ConfirmGrowth() || ConfirmRecession(expected)));
 }
 
 CameraMotion::Finding CameraMotion::UpdateWithoutTest(XnUInt64 timestamp) {
@@ -63,37 +64,31 @@ CameraMotion::Finding CameraMotion::Decide(bool alarm, bool confirmed) {
   return ended ? Finding::Ended : Finding::Nothing;
 }
 
-bool CameraMotion::TestForeground() {
-  bool alarm = false;
+std::optional<int> CameraMotion::FindGrowth() const {
+  std::optional<int> start;
   int64_t growth = 0;
   for (int k = 0; k < m_foregroundChange.Count(); ++k) {
     growth += m_foregroundChange[k];
-    if (!IsFaster(static_cast<float>((k + 1) * growth), k + 1, ForegroundLimit(k))) continue;
-    alarm = true;
-    m_framesBack = k;
+    if (IsFaster(static_cast<float>((k + 1) * growth), k + 1, ForegroundLimit(k))) start = k;
   }
-  return alarm;
+  return start;
 }
 
-bool CameraMotion::TestBackground(float expected) {
-  bool alarm = false;
+std::optional<int> CameraMotion::FindRecession(float expected) const {
+  std::optional<int> start;
   for (int k = 1; k < m_recededArea.Count() && m_recededArea[k] != 0; ++k) {
     const float excess = static_cast<float>(m_recededArea[0] - m_recededArea[k]) - expected;
-    if (!IsFaster(static_cast<float>(k) * excess, k, BackgroundLimit(k - 1))) continue;
-    alarm = true;
-    m_framesBack = std::max(m_framesBack, k - 1);
+    if (IsFaster(static_cast<float>(k) * excess, k, BackgroundLimit(k - 1))) start = k - 1;
   }
-  return alarm;
+  return start;
 }
 
-bool CameraMotion::ConfirmForeground() const {
+// Once more on top of the whole growth, without the two frames of the alarm.
+bool CameraMotion::ConfirmGrowth() const {
   const int count = m_foregroundChange.Count();
   int64_t growth = 0;
-  for (int k = 0; k < count; ++k) {
+  for (int k = 0; k < count; ++k)
     growth += m_foregroundChange[k];
-    if (IsFaster(static_cast<float>((k + 1) * growth), k + 1, ForegroundLimit(k))) return true;
-  }
-  // Once more on top of the whole sum, without the two frames of the alarm.
   for (int k = 2; k < count; ++k) {
     growth += m_foregroundChange[k];
     if (IsFaster(static_cast<float>((k + 1) * growth), k + 1, ForegroundLimit(k))) return true;
@@ -101,7 +96,7 @@ bool CameraMotion::ConfirmForeground() const {
   return false;
 }
 
-bool CameraMotion::ConfirmBackground(float expected) const {
+bool CameraMotion::ConfirmRecession(float expected) const {
   for (int k = 1; k < m_recededArea.Count() && m_recededArea[k] != 0; ++k) {
     const int64_t increase = m_recededArea[0] - m_recededArea[1];
     const float excess = static_cast<float>(increase - m_recededArea[k]) - expected;

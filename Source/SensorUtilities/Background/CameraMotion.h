@@ -3,6 +3,7 @@
 #include <XnTypes.h>
 
 #include <cstdint>
+#include <optional>
 
 #include "Background/CyclicHistory.h"
 
@@ -33,10 +34,11 @@ public:
 
 private:
   Finding Decide(bool alarm, bool confirmed);
-  bool TestForeground();
-  bool TestBackground(float expected);
-  bool ConfirmForeground() const;
-  bool ConfirmBackground(float expected) const;
+  // How many frames ago it began that the foreground grows, or the background recedes, too fast for people.
+  std::optional<int> FindGrowth() const;
+  std::optional<int> FindRecession(float expected) const;
+  bool ConfirmGrowth() const;
+  bool ConfirmRecession(float expected) const;
   float ExpectedRecession() const;
   bool IsFaster(float area, int framesBack, int limit) const;
 
