@@ -79,7 +79,7 @@ bool ReadSetting(const std::string& path, std::string_view section, const Settin
           settings.*member = value;
         else
           LogLine("Settings", XN_LOG_WARNING) << path << ", " << setting.key << ": out of range, the default stays";
-        return found;
+        return true;
       },
       setting.member);
 }
