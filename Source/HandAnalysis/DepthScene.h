@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Geometry/Vector3.h"
+#include "ImagePoint.h"
 #include "MockDepth.h"
 #include "ZoDepthMapContainer.h"
 
@@ -29,9 +30,7 @@ public:
 
   void AddBall(const XnPoint3D& center, float radius) {
     const XnPoint3D middle = m_converter.RealWorldToProjective(center);
-    const float pixels = 2 * m_converter.LengthToPixels(center.Z, radius);
-    const Rect2D box = Rect2D{static_cast<int>(middle.X - pixels), static_cast<int>(middle.Y - pixels),
-                              static_cast<int>(middle.X + pixels), static_cast<int>(middle.Y + pixels)}
+    const Rect2D box = SquareAround({middle.X, middle.Y}, 2 * m_converter.LengthToPixels(center.Z, radius))
                            .ClippedTo(Rect2D::Whole(m_depth.Columns(), m_depth.Rows()));
     for (int y = box.minY; y <= box.maxY; ++y)
       for (int x = box.minX; x <= box.maxX; ++x) {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Maps/Rect2D.h"
 #include "ZoDepthMapContainer.h"
 
 // A place in the image, between the pixels too.
@@ -29,6 +30,12 @@ inline float Length(ImagePoint a) {
 inline ImagePoint Normalized(ImagePoint a) {
   const float length = Length(a);
   return length <= 1e-8f ? ImagePoint{1, 0} : a * (1 / length);
+}
+
+// The pixels up to this distance to every side.
+inline Rect2D SquareAround(ImagePoint center, float distance) {
+  return {static_cast<int>(center.x - distance), static_cast<int>(center.y - distance),
+          static_cast<int>(center.x + distance), static_cast<int>(center.y + distance)};
 }
 
 // 0 outside the map.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 
 #include "Detection/RayMarching.h"
 #include "Geometry/Vector3.h"
@@ -24,6 +23,13 @@ float RayLengthFactor(const ZoDepthMapContainer& frame) {
   return frame.Resolution() == QQVGA ? 1.8f : 1.3f;
 }
 
+// The depth may lie outside the device's range.
+XnPoint3D PointAt(const WorldPointConverter& converter, int x, int y, int depth) {
+  const float size = converter.PixelSize(converter.ClampDepth(depth));
+  return {(static_cast<float>(x) - converter.CenterX()) * size, (converter.CenterY() - static_cast<float>(y)) * size,
+          static_cast<float>(depth)};
+}
+
 Box3D<float> BoundsOf(const ZoDepthMapContainer& frame, const RayMarching::Outline& outline, float depth) {
   constexpr float HalfDepthMm = 75.0f;
   const WorldPointConverter& converter = *frame.converter;
@@ -33,13 +39,8 @@ Box3D<float> BoundsOf(const ZoDepthMapContainer& frame, const RayMarching::Outli
   const int right = std::min(static_cast<int>(outline.center.x + halfWidth + 1), frame.Width() - 1);
   const int top = static_cast<int>(outline.center.y - halfHeight);
   const int bottom = std::min(static_cast<int>(outline.center.y + halfHeight + 1), frame.Height() - 1);
-  const auto corner = [&](int x, int y, int z) {
-    const float size = converter.PixelSize(converter.ClampDepth(z));
-    return XnPoint3D{(static_cast<float>(x) - converter.CenterX()) * size,
-                     (converter.CenterY() - static_cast<float>(y)) * size, static_cast<float>(z)};
-  };
-  const XnPoint3D min = corner(left, bottom, static_cast<int>(depth - HalfDepthMm));
-  const XnPoint3D max = corner(right, top, static_cast<int>(depth + HalfDepthMm));
+  const XnPoint3D min = PointAt(converter, left, bottom, static_cast<int>(depth - HalfDepthMm));
+  const XnPoint3D max = PointAt(converter, right, top, static_cast<int>(depth + HalfDepthMm));
   return {min.X, min.Y, min.Z, max.X, max.Y, max.Z};
 }
 
@@ -117,8 +118,6 @@ std::optional<RayMarching::Outline> ExtremePointTracker::Step(const ZoDepthMapCo
     log << "Calc center depth failed";
     return std::nullopt;
   }
-  const float size = converter.PixelSize(converter.ClampDepth(*newDepth));
-  m_position = {(std::trunc(outline->center.x) - converter.CenterX()) * size,
-                (converter.CenterY() - std::trunc(outline->center.y)) * size, static_cast<float>(*newDepth)};
+  m_position = PointAt(converter, static_cast<int>(outline->center.x), static_cast<int>(outline->center.y), *newDepth);
   return outline;
 }

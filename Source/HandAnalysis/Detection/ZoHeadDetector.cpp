@@ -375,9 +375,7 @@ bool ZoHeadDetector::DetectAtPosition(const ZoDepthMapContainer& frame, const Xn
     blob.position = frame.converter->ProjectiveToRealWorld(center.x, center.y, position.Z);
   }
   const float half = frame.converter->LengthToPixels(position.Z, HalfSizeMm);
-  blob.pixelBox = Rect2D{static_cast<int>(center.x - half), static_cast<int>(center.y - half),
-                         static_cast<int>(center.x + half), static_cast<int>(center.y + half)}
-                      .ClippedTo(frame.Bounds());
+  blob.pixelBox = SquareAround(center, half).ClippedTo(frame.Bounds());
   const int depth = static_cast<int>(position.Z);
   blob.depths = DepthRange{depth - 100, depth + 100};
   return Detect(frame, blob);

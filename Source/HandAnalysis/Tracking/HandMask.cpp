@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Geometry/Vector3.h"
+#include "ImagePoint.h"
 
 void HandMask::SetResolution(int resolution) {
   m_labels.Assign(ResolutionHeights[resolution], ResolutionWidths[resolution], 0);
@@ -27,11 +28,8 @@ Rect2D HandMask::Add(const ZoDepthMapContainer& frame, const XnPoint3D& position
   if (!(position.Z > 0)) return Rect2D();
 
   const float pixelMm = frame.converter->PixelSizeFactor() * position.Z;
-  const XnPoint3D center = frame.converter->RealWorldToProjective(position);
-  const float radius = HandMm / pixelMm;
-  const Rect2D hand = Rect2D{static_cast<int>(center.X - radius), static_cast<int>(center.Y - radius),
-                             static_cast<int>(center.X + radius), static_cast<int>(center.Y + radius)}
-                          .ClippedTo(frame.Bounds());
+  const ImagePoint center = ToImage(frame, position);
+  const Rect2D hand = SquareAround(center, HandMm / pixelMm).ClippedTo(frame.Bounds());
   const int farthest = static_cast<int>(position.Z + HandMm);
   for (int y = hand.minY; y <= hand.maxY; ++y)
     for (int x = hand.minX; x <= hand.maxX; ++x)
@@ -44,19 +42,16 @@ Rect2D HandMask::Add(const ZoDepthMapContainer& frame, const XnPoint3D& position
   const float halfWidth = ForearmHalfWidthMm / pixelMm;
   const int nearest = static_cast<int>(position.Z - HandMm);
   Rect2D forearm;
-  forearm.Add(static_cast<int>(center.X), static_cast<int>(center.Y));
-  forearm.Add(static_cast<int>(center.X - length * along.X), static_cast<int>(center.Y + length * along.Y));
+  forearm.Add(static_cast<int>(center.x), static_cast<int>(center.y));
+  forearm.Add(static_cast<int>(center.x - length * along.X), static_cast<int>(center.y + length * along.Y));
   Rect2D both = forearm.ClippedTo(frame.Bounds());
-  if (!hand.IsEmpty()) {
-    both.Add(hand.minX, hand.minY);
-    both.Add(hand.maxX, hand.maxY);
-  }
+  if (!hand.IsEmpty()) both.Add(hand);
   for (int y = both.minY; y <= both.maxY; ++y)
     for (int x = both.minX; x <= both.maxX; ++x) {
       const int depth = frame.depth(x, y);
       if (depth == 0 || depth < nearest || depth > farthest || hand.Contains(x, y)) continue;
-      const float dx = static_cast<float>(x) - center.X;
-      const float dy = static_cast<float>(y) - center.Y;
+      const float dx = static_cast<float>(x) - center.x;
+      const float dy = static_cast<float>(y) - center.y;
       const float fromHand = -along.X * dx + along.Y * dy;
       const float aside = along.X * dy + along.Y * dx;
       if (0 <= fromHand && fromHand <= length && std::abs(aside) <= halfWidth) m_labels(x, y) = m_nLabel;
