@@ -17,8 +17,6 @@ public:
   // The turn, as cosine and sine with 10 fraction bits.
   static constexpr int TiltBits = 10;
   void SetTilt(int cosine, int sine) { m_cosine = cosine, m_sine = sine; }
-  int Cosine() const { return m_cosine; }
-  int Sine() const { return m_sine; }
 
   const WorldPointConverter& Converter() const { return *m_converter; }
 

@@ -79,17 +79,16 @@ void SceneAnalyzer::RunStages(const ScenePoints& points) {
   SensorDataStore& store = SensorDataStore::Instance();
   const int resolution = m_settings.analysisResolution;
   const ConstMap shift = store.GetShiftLevel(resolution);
-  const bool isMirrored = xnIsMirrored(store.DepthGenerator().GetHandle());
 
-  ComputeShadowMask(shift, isMirrored, m_shadow);
+  ComputeShadowMask(shift, store.IsMirrored(), m_shadow);
   m_profile.Lap();
 
   CollectUsers();
   m_background.Update(FarfieldFrame(store, resolution), m_shadow, Labels().GetLevel(resolution), m_users);
   m_profile.Lap();
 
-  m_motion.Update(
-      {store.GetDepthLevel(resolution), shift, m_shadow, isMirrored, RoomProjection(store.Converter(resolution))});
+  m_motion.Update({store.GetDepthLevel(resolution), shift, m_shadow, store.IsMirrored(),
+                   RoomProjection(store.Converter(resolution))});
   m_profile.Lap();
 
   const bool useReference = m_background.Occluded() && m_background.FramesSinceReset() < ReferenceBackgroundFrames;

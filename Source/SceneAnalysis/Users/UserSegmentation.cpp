@@ -101,7 +101,7 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
   m_frame.height = m_frame.depth.Height();
   m_frame.activeArea = store.GetResolutionEntry(m_resolution);
   m_frame.useSSE = m_useSSE;
-  m_frame.isMirrored = xnIsMirrored(store.DepthGenerator().GetHandle()) == TRUE;
+  m_frame.isMirrored = store.IsMirrored();
 
   m_frame.previousLabels = CurrentLabels().GetLevel(m_resolution);
   m_currentLabels = 1 - m_currentLabels;

@@ -54,7 +54,7 @@ public:
   bool IsReady() const { return m_depthGenerator.IsValid(); }
   int FrameId() const { return m_nFrameId; }
   XnUInt64 Timestamp() const { return m_nTimestamp; }
-  const xn::DepthGenerator& DepthGenerator() const { return m_depthGenerator; }
+  bool IsMirrored() const { return xnIsMirrored(m_depthGenerator.GetHandle()) != FALSE; }
   int DeviceResolution() const { return m_nDeviceResolution; }
   int AnalysisResolution() const { return m_nAnalysisResolution; }
   int ShiftStep() const { return m_nShiftStep; }

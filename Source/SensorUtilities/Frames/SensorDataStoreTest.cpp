@@ -213,7 +213,7 @@ TEST_F(SensorDataStoreTest, LetsGoOfTheCameraWithItsLastUser) {
   m_store.Release();
   m_store.Update();
   m_store.Release();
-  EXPECT_FALSE(m_store.DepthGenerator().IsValid());
+  EXPECT_FALSE(m_store.IsReady());
   EXPECT_THROW(m_store.Update(), SensorError);
   EXPECT_THROW(m_store.GetDepthLevel(VGA), SensorError);
 }
