@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "Geometry/Line3D.h"
 #include "Geometry/LineFit.h"

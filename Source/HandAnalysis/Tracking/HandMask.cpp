@@ -1,6 +1,5 @@
 #include "Tracking/HandMask.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "Geometry/Vector3.h"
