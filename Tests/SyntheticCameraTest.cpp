@@ -70,11 +70,11 @@ TEST(SyntheticCamera, PlaysItsOwnSceneThirtyTimesASecond) {
   xn::DepthGenerator depth;
   ASSERT_EQ(depth.Create(context), XN_STATUS_OK);
   ASSERT_EQ(depth.SetMapOutputMode({320, 240, 30}), XN_STATUS_OK);
-  ASSERT_EQ(context.StartGeneratingAll(), XN_STATUS_OK);
   Scene scene = BuiltInScene();
   scene.camera.columns = 320;
   scene.camera.rows = 240;
   const auto start = std::chrono::steady_clock::now();
+  ASSERT_EQ(context.StartGeneratingAll(), XN_STATUS_OK);
   XnUInt32 last = 0;
   while (last < 30) {
     ASSERT_EQ(context.WaitAndUpdateAll(), XN_STATUS_OK);
