@@ -10,10 +10,10 @@
 
 #include "Detection/ExtremePointTracker.h"
 #include "Detection/ZoPointBox.h"
-#include "Events/ZoEventGenerator.h"
 #include "Geometry/Box3D.h"
 #include "Maps/BoundedList.h"
 #include "Maps/Rect2D.h"
+#include "Reports/ZoEventGenerator.h"
 #include "ZoDepthMapContainer.h"
 
 enum class ExtremePointKind { Other, Head };

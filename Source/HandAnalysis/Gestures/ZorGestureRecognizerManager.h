@@ -10,7 +10,6 @@
 
 #include "Detection/ZoPointBox.h"
 #include "Detection/ZorExtremePointsReporter.h"
-#include "Events/ZoEventGenerator.h"
 #include "Gestures/DepthHistory.h"
 #include "Gestures/FocusSlots.h"
 #include "Gestures/ZorFocusBackgroundModel.h"
@@ -18,6 +17,7 @@
 #include "Gestures/ZorGestureRecognizerBase.h"
 #include "Maps/BoundedList.h"
 #include "Reports/Log.h"
+#include "Reports/ZoEventGenerator.h"
 
 // Section "FocusRecognizer". The recognizers have more settings there.
 struct GestureManagerSettings {

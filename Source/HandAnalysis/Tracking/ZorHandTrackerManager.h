@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "Detection/ZorExtremePointsReporter.h"
-#include "Events/ZoEventGenerator.h"
+#include "Reports/ZoEventGenerator.h"
 #include "Tracking/AdditionalHandSearch.h"
 #include "Tracking/HandMask.h"
 #include "Tracking/ZorHandEventRecord.h"

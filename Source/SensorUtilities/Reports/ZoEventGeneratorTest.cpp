@@ -1,4 +1,4 @@
-#include "Events/ZoEventGenerator.h"
+#include "Reports/ZoEventGenerator.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
