@@ -28,7 +28,8 @@ void ZoTrajectory::UpdateVelocity(uint32_t frameId) {
 
   TrajectoryPoint& to = m_points[slot];
   TrajectoryPoint& from = m_points[previous];
-  if (from.IsEmpty()) {
+  // Two frames may carry the same time.
+  if (from.IsEmpty() || from.timestamp == to.timestamp) {
     to.velocity = TrajectoryPoint().velocity;
     return;
   }

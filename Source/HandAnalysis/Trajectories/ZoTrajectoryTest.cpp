@@ -42,4 +42,12 @@ TEST(ZoTrajectoryTest, VelocityIsSmoothedByTheNextOne) {
   EXPECT_EQ(trajectory[12].velocity.X, 0);
 }
 
+TEST(ZoTrajectoryTest, VelocityIsUnknownBetweenFramesOfTheSameTime) {
+  ZoTrajectory trajectory;
+  See(trajectory, {10});
+  trajectory.AddPoint({440, 0, 1000}, 11, 10 * FrameTime);
+  trajectory.UpdateVelocity(11);
+  EXPECT_FALSE(trajectory.Newest().HasVelocity());
+}
+
 }  // namespace
