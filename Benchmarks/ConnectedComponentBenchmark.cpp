@@ -1,8 +1,8 @@
-#include "Maps/ConnectedComponentDetector.h"
+#include "SensorUtilities/Maps/ConnectedComponentDetector.h"
 
-#include "DeviceModel.h"
-#include "Frames/Resolution.h"
 #include "Passes.h"
+#include "SensorUtilities/Frames/Resolution.h"
+#include "Simulation/Scene/DeviceModel.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
-#include "Farfield.h"
+#include "SceneAnalysis/Farfield.h"
 
-#include "Background/FarfieldScene.h"
 #include "Passes.h"
+#include "SensorUtilities/Background/TestFarfieldScene.h"
 
 namespace {
 
 // A person who walks to and fro in front of a noisy wall.
 void BackgroundModel(benchmark::State& state) {
   const int resolution = static_cast<int>(state.range(0));
-  FarfieldScene scene(resolution);
+  TestFarfieldScene scene(resolution);
   Farfield model;
   model.Allocate(resolution, state.range(1) != 0, Farfield::DefaultMargin, scene.Converter(), scene.ShiftToDepth());
   const int width = scene.Whole().Width();

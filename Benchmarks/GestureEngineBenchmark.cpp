@@ -1,6 +1,6 @@
-#include "Gestures/ZorGestureRecognizerManager.h"
-#include "MockDepth.h"
+#include "HandAnalysis/Gestures/ZorGestureRecognizerManager.h"
 #include "Passes.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
-#include "Detection/ZorHandDetector.h"
+#include "HandAnalysis/Detection/ZorHandDetector.h"
 
-#include "MockDepth.h"
 #include "Passes.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

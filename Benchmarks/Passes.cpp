@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "DeviceModel.h"
+#include "Simulation/Scene/DeviceModel.h"
 
 namespace {
 

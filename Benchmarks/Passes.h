@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "Reports/Stopwatch.h"
-#include "SyntheticScene.h"
+#include "SensorUtilities/Reports/Stopwatch.h"
+#include "Simulation/Scene/SyntheticScene.h"
 
 // Machines differ, so speed is told in passes. One pass is the least that any depth middleware does with a frame: the
 // plain loop that turns 640x480 depth pixels into shift values through the device's table.

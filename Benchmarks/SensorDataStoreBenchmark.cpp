@@ -1,13 +1,13 @@
-#include "Frames/SensorDataStore.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
 
 #include <unistd.h>
 
 #include <fstream>
 
-#include "Frames/LabelPyramid.h"
-#include "Maps/DownscaleKernels.h"
-#include "MockDepth.h"
 #include "Passes.h"
+#include "SensorUtilities/Frames/LabelPyramid.h"
+#include "SensorUtilities/Maps/DownscaleKernels.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
-#include "Maps/WindowFilterKernels.h"
 #include "Passes.h"
+#include "SensorUtilities/Maps/WindowFilterKernels.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <cerrno>
 #include <cstdlib>
 
-#include "Frames/LabelPyramid.h"
-#include "Frames/SensorDataStore.h"
-#include "MockDepth.h"
+#include "SensorUtilities/Frames/LabelPyramid.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
+#include "Simulation/Scene/MockDepth.h"
 
 #ifndef __SANITIZE_ADDRESS__  // has an allocator of its own
 

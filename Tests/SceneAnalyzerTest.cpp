@@ -1,6 +1,6 @@
 // The scene analysis without its node, for settings that no node uses.
 
-#include "SceneAnalyzer.h"
+#include "SceneAnalysis/SceneAnalyzer.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

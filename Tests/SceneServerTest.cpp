@@ -1,6 +1,6 @@
 // Scene-server mode: the scene analyzer node and a program outside the application tell each other where people are.
 
-#include "SceneServer.h"
+#include "Simulation/SceneServer/SceneServer.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 // Built into two libraries, each with the sensor code in it as a module has it.
-#include "Frames/SensorDataStore.h"
-#include "Settings/INIFileCache.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
+#include "SensorUtilities/Settings/INIFileCache.h"
 
 #define EXPORT extern "C" __attribute__((visibility("default")))
 

@@ -2,7 +2,7 @@
 
 #include <XnCppWrapper.h>
 
-#include "SyntheticScene.h"
+#include "Simulation/Scene/SyntheticScene.h"
 
 // A fresh context with the modules of this build. It lasts until the program ends: the framework leaves memory behind
 // when a context goes, which would hide the leaks of the modules.

@@ -6,6 +6,9 @@ set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 
+# An include names its library: "SensorUtilities/Frames/Pyramid.h".
+include_directories(${PROJECT_SOURCE_DIR}/Source)
+
 # Two modules in one process must not share state: nothing is visible but what a module exports,
 # and static locals of inline functions and templates stay with their module.
 set(CMAKE_C_VISIBILITY_PRESET hidden)

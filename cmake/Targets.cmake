@@ -2,7 +2,7 @@
 #
 #   Thing.cpp         part of the library
 #   ThingTest.cpp     part of the library's test program
-#   ThingKernels.cpp  image kernels, built twice (see Maps/KernelPath.h)
+#   ThingKernels.cpp  image kernels, built twice (see SensorUtilities/Maps/KernelPath.h)
 
 # ulv_library(NAME [SUBFOLDERS folder...] [LINK target...]): the static library of the current folder
 # and its test program NAMETest, whose tests may use synthetic scenes.
@@ -20,7 +20,6 @@ function(ulv_library name)
   list(FILTER sources EXCLUDE REGEX "(Test|Kernels)\\.cpp$")
 
   add_library(${name} STATIC ${sources})
-  target_include_directories(${name} PUBLIC ${CMAKE_CURRENT_SOURCE_DIR})
   target_link_libraries(${name} PUBLIC PkgConfig::OpenNI ${ARG_LINK})
   if(kernels)
     _ulv_add_kernels(${name} ${kernels})
@@ -34,7 +33,6 @@ function(_ulv_add_kernels name)
   foreach(path Vector Scalar)
     set(objects ${name}${path}Kernels)
     add_library(${objects} OBJECT ${ARGN})
-    target_include_directories(${objects} PRIVATE $<TARGET_PROPERTY:${name},INCLUDE_DIRECTORIES>)
     target_link_libraries(${objects} PRIVATE PkgConfig::OpenNI)
     target_compile_definitions(${objects} PRIVATE KERNEL_PATH=${path}Path)
     target_sources(${name} PRIVATE $<TARGET_OBJECTS:${objects}>)

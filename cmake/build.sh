@@ -1,7 +1,7 @@
 # Read by the scripts at the root: gets what a build needs and builds a preset.
 
 packages=(g++ cmake ninja-build pkg-config libopenni-dev openni-utils libgtest-dev libgmock-dev libbenchmark-dev
-  default-jdk-headless libopenni-java)
+  libflann-dev default-jdk-headless libopenni-java)
 
 install_packages() {
   local missing=() package

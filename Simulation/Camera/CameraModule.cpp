@@ -1,7 +1,7 @@
 #include <XnModuleCppInterface.h>
 #include <XnModuleCppRegistratration.h>
 
-#include "DepthNode.h"
+#include "Simulation/Camera/DepthNode.h"
 
 // A framework module with a depth camera that exists in software only.
 

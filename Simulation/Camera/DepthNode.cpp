@@ -1,4 +1,4 @@
-#include "DepthNode.h"
+#include "Simulation/Camera/DepthNode.h"
 
 #include <XnPropNames.h>
 
@@ -8,7 +8,7 @@
 #include <mutex>
 #include <string_view>
 
-#include "DeviceModel.h"
+#include "Simulation/Scene/DeviceModel.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include <thread>
 #include <vector>
 
-#include "PropertyNode.h"
-#include "StateEvent.h"
-#include "SyntheticScene.h"
+#include "Simulation/Camera/PropertyNode.h"
+#include "Simulation/Camera/StateEvent.h"
+#include "Simulation/Scene/SyntheticScene.h"
 
 // The depth node of the synthetic camera. By itself it plays the built-in scene at 30 frames a second. Once somebody
 // sets one of the properties that the framework's player uses to feed a node, it delivers exactly the frames it is

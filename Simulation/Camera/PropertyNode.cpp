@@ -1,4 +1,4 @@
-#include "PropertyNode.h"
+#include "Simulation/Camera/PropertyNode.h"
 
 #include <algorithm>
 #include <string_view>

@@ -1,4 +1,4 @@
-#include "StateEvent.h"
+#include "Simulation/Camera/StateEvent.h"
 
 XnStatus StateEvent::Register(XnModuleStateChangedHandler handler, void* cookie, XnCallbackHandle& handle) {
   const std::lock_guard lock(m_mutex);

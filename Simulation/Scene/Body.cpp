@@ -1,8 +1,8 @@
-#include "Body.h"
+#include "Simulation/Scene/Body.h"
 
 #include <algorithm>
 
-#include "Vector.h"
+#include "Simulation/Scene/Vector.h"
 
 namespace Simulation {
 

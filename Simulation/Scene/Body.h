@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "SyntheticScene.h"
+#include "Simulation/Scene/SyntheticScene.h"
 
 namespace Simulation {
 

@@ -1,8 +1,8 @@
-#include "DepthSensor.h"
+#include "Simulation/Scene/DepthSensor.h"
 
 #include <algorithm>
 
-#include "DeviceModel.h"
+#include "Simulation/Scene/DeviceModel.h"
 
 namespace Simulation {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "RayCaster.h"
+#include "Simulation/Scene/RayCaster.h"
 
 namespace Simulation {
 

@@ -1,4 +1,4 @@
-#include "DeviceModel.h"
+#include "Simulation/Scene/DeviceModel.h"
 
 #include <algorithm>
 #include <cmath>

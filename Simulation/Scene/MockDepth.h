@@ -7,7 +7,7 @@
 #include <stdexcept>
 #include <vector>
 
-#include "DeviceModel.h"
+#include "Simulation/Scene/DeviceModel.h"
 
 // For unit tests and benchmarks: a depth camera that shows exactly the frames it is fed.
 //

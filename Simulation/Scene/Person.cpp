@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "Body.h"
-#include "Vector.h"
+#include "Simulation/Scene/Body.h"
+#include "Simulation/Scene/Vector.h"
 
 namespace Simulation {
 namespace {

@@ -1,10 +1,10 @@
-#include "RayCaster.h"
+#include "Simulation/Scene/RayCaster.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "DeviceModel.h"
-#include "Vector.h"
+#include "Simulation/Scene/DeviceModel.h"
+#include "Simulation/Scene/Vector.h"
 
 namespace Simulation {
 namespace {

@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "Body.h"
-#include "SyntheticScene.h"
+#include "Simulation/Scene/Body.h"
+#include "Simulation/Scene/SyntheticScene.h"
 
 namespace Simulation {
 

@@ -1,11 +1,11 @@
-#include "SyntheticScene.h"
+#include "Simulation/Scene/SyntheticScene.h"
 
 #include <algorithm>
 
-#include "Body.h"
-#include "DepthSensor.h"
-#include "RayCaster.h"
-#include "Vector.h"
+#include "Simulation/Scene/Body.h"
+#include "Simulation/Scene/DepthSensor.h"
+#include "Simulation/Scene/RayCaster.h"
+#include "Simulation/Scene/Vector.h"
 
 namespace Simulation {
 namespace {

@@ -1,10 +1,10 @@
-#include "SyntheticScene.h"
+#include "Simulation/Scene/SyntheticScene.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "DeviceModel.h"
-#include "Vector.h"
+#include "Simulation/Scene/DeviceModel.h"
+#include "Simulation/Scene/Vector.h"
 
 namespace Simulation {
 namespace {

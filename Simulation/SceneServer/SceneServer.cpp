@@ -1,4 +1,4 @@
-#include "SceneServer.h"
+#include "Simulation/SceneServer/SceneServer.h"
 
 #include <stdexcept>
 

@@ -4,8 +4,8 @@
 #include <tuple>
 #include <type_traits>
 
-#include "ControlObjects.h"
-#include "UlvControlsTypes.h"
+#include "Simulation/UlvControlsC/ControlObjects.h"
+#include "UlvJava/UlvControlsTypes.h"
 
 // What the stand-in's functions do. Their arguments tell: a callback is registered, a pointer to a value asks for a
 // property, and values are stored.

@@ -1,4 +1,4 @@
-#include "ControlObjects.h"
+#include "Simulation/UlvControlsC/ControlObjects.h"
 
 #include <algorithm>
 #include <array>

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "Maps/Rect2D.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // A place in the image, between the pixels too.
 struct ImagePoint {

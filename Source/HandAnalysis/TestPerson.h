@@ -1,12 +1,12 @@
 #pragma once
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 // Somebody who faces the camera, for tests that only need the upper body.
 struct TestPerson {
   XnPoint3D head = {0, 350, 1800};  // its middle
 
-  void AddTo(DepthScene& scene) const {
+  void AddTo(TestDepthScene& scene) const {
     scene.AddBall(head, 100);
     scene.AddLimb(head, Below(200), 60);
     for (float x = -120; x <= 120; x += 40)
@@ -20,7 +20,7 @@ private:
 };
 
 // A hand at the end of a forearm.
-inline void AddArm(DepthScene& scene, const XnPoint3D& hand, const XnPoint3D& elbow) {
+inline void AddArm(TestDepthScene& scene, const XnPoint3D& hand, const XnPoint3D& elbow) {
   scene.AddBall(hand, 50);
   scene.AddLimb(hand, elbow, 35);
 }

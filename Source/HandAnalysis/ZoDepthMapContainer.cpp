@@ -1,8 +1,8 @@
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
 
-#include "Frames/FrameKernels.h"
-#include "Frames/SensorError.h"
-#include "Maps/DownscaleKernels.h"
+#include "SensorUtilities/Frames/FrameKernels.h"
+#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Maps/DownscaleKernels.h"
 
 namespace {
 

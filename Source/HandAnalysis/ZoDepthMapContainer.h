@@ -4,12 +4,12 @@
 
 #include <cstdint>
 
-#include "Frames/Resolution.h"
-#include "Frames/ShiftTables.h"
-#include "Frames/WorldPointConverter.h"
-#include "Maps/Array2D.h"
-#include "Maps/MapView.h"
-#include "Maps/Rect2D.h"
+#include "SensorUtilities/Frames/Resolution.h"
+#include "SensorUtilities/Frames/ShiftTables.h"
+#include "SensorUtilities/Frames/WorldPointConverter.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/MapView.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // Hands are analysed at these resolutions and those between.
 inline constexpr int LowestHandResolution = QQQVGA;

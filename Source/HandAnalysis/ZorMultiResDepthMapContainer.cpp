@@ -1,10 +1,10 @@
-#include "ZorMultiResDepthMapContainer.h"
+#include "HandAnalysis/ZorMultiResDepthMapContainer.h"
 
 #include <iostream>
 #include <utility>
 
-#include "Frames/FrameKernels.h"
-#include "Maps/DownscaleKernels.h"
+#include "SensorUtilities/Frames/FrameKernels.h"
+#include "SensorUtilities/Maps/DownscaleKernels.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
 
 // The current frame of a depth node at the resolution that suits the hands, and the frame before.
 class ZorMultiResDepthMapContainer {

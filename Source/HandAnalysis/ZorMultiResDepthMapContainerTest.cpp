@@ -1,14 +1,14 @@
-#include "ZorMultiResDepthMapContainer.h"
+#include "HandAnalysis/ZorMultiResDepthMapContainer.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
-#include "Frames/SensorError.h"
+#include "HandAnalysis/TestDepthScene.h"
+#include "SensorUtilities/Frames/SensorError.h"
 
 namespace {
 
 TEST(MultiResDepthMapContainer, KeepsTopLeftSamplesAndDropsImpossibleDepths) {
-  DepthScene scene(640, 480, 2000);
+  TestDepthScene scene(640, 480, 2000);
   scene.Depth()(8, 16) = 1000;
   scene.Depth()(9, 16) = 60000;
   scene.Depth()(12, 16) = 60000;
@@ -31,7 +31,7 @@ TEST(MultiResDepthMapContainer, KeepsTopLeftSamplesAndDropsImpossibleDepths) {
 }
 
 TEST(MultiResDepthMapContainer, HasNoDepthBeforeTheFirstFrame) {
-  DepthScene scene;
+  TestDepthScene scene;
   ZorMultiResDepthMapContainer frames(scene.Camera().Node());
   frames.Update(xn::DepthMetaData(), true);
   EXPECT_EQ(frames.Current().depth(80, 60), 0);

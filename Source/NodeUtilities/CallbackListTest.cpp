@@ -1,4 +1,4 @@
-#include "CallbackList.h"
+#include "NodeUtilities/CallbackList.h"
 
 #include <gmock/gmock.h>
 

@@ -4,7 +4,7 @@
 
 #include <atomic>
 
-#include "CallbackList.h"
+#include "NodeUtilities/CallbackList.h"
 
 // What the nodes of our modules have in common: they work on every frame of one depth node.
 class DepthDrivenNode : virtual public xn::ModuleGenerator {

@@ -1,8 +1,8 @@
-#include "ExportedNode.h"
+#include "NodeUtilities/ExportedNode.h"
 
 #include <filesystem>
 
-#include "Reports/Log.h"
+#include "SensorUtilities/Reports/Log.h"
 
 XnStatus GetNeededDepthNode(xn::NodeInfoList* neededTrees, xn::DepthGenerator& depth) {
   if (neededTrees == nullptr || neededTrees->Begin() == neededTrees->End()) return XN_STATUS_MISSING_NEEDED_TREE;

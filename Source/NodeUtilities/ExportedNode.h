@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "NodeGuard.h"
+#include "NodeUtilities/NodeGuard.h"
 
 XnStatus GetNeededDepthNode(xn::NodeInfoList* neededTrees, xn::DepthGenerator& depth);
 

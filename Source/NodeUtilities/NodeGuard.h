@@ -4,7 +4,7 @@
 
 #include <exception>
 
-#include "Reports/Log.h"
+#include "SensorUtilities/Reports/Log.h"
 
 // Runs what a node does for the framework. The framework and its clients know no exceptions: one that comes out is
 // reported under the node's name and answered with an error status.

@@ -1,9 +1,9 @@
-#include "Farfield.h"
+#include "SceneAnalysis/Farfield.h"
 
 #include <algorithm>
 #include <cstdlib>
 
-#include "FarfieldKernels.h"
+#include "SceneAnalysis/FarfieldKernels.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <span>
 #include <vector>
 
-#include "Background/ZoFarfield.h"
-#include "Geometry/Box3D.h"
+#include "SensorUtilities/Background/ZoFarfield.h"
+#include "SensorUtilities/Geometry/Box3D.h"
 
 // The background of a room with people in it: it knows where they are and does not learn them, and it clears what the
 // camera's projector shadow shows to be gone.

@@ -1,8 +1,8 @@
-#include "FarfieldKernels.h"
+#include "SceneAnalysis/FarfieldKernels.h"
 
 #include <algorithm>
 
-#include "Maps/LaneMask.h"
+#include "SensorUtilities/Maps/LaneMask.h"
 
 namespace KERNEL_PATH {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Maps/KernelPath.h"
+#include "SensorUtilities/Maps/KernelPath.h"
 
 // The steps of Farfield that visit every pixel, for one row of a map.
 

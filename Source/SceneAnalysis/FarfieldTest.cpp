@@ -1,4 +1,4 @@
-#include "Farfield.h"
+#include "SceneAnalysis/Farfield.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <random>
 
-#include "Background/FarfieldScene.h"
+#include "SensorUtilities/Background/TestFarfieldScene.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ protected:
   }
   int BackgroundInTheMiddle() const { return m_model.Background()(80, 60); }
 
-  FarfieldScene m_scene{QQVGA};
+  TestFarfieldScene m_scene{QQVGA};
   Farfield m_model;
   Array2D<uint16_t> m_shadow{120, 160};
   Array2D<uint16_t> m_labels{120, 160};

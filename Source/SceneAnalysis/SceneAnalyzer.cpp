@@ -1,7 +1,7 @@
-#include "SceneAnalyzer.h"
+#include "SceneAnalysis/SceneAnalyzer.h"
 
-#include "Frames/SensorDataStore.h"
-#include "ShadowMask.h"
+#include "SceneAnalysis/ShadowMask.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
 
 namespace {
 

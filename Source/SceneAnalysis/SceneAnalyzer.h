@@ -5,15 +5,15 @@
 #include <string>
 #include <vector>
 
-#include "Farfield.h"
-#include "Floor/FloorDetector.h"
-#include "Motion/MotionDetector.h"
-#include "Records/SceneRecords.h"
-#include "Reports/ProfileFile.h"
-#include "SceneAnalyzerSettings.h"
-#include "ScenePoint.h"
-#include "ScenePointsSource.h"
-#include "Users/UserSegmentation.h"
+#include "SceneAnalysis/Farfield.h"
+#include "SceneAnalysis/Floor/FloorDetector.h"
+#include "SceneAnalysis/Motion/MotionDetector.h"
+#include "SceneAnalysis/Records/SceneRecords.h"
+#include "SceneAnalysis/SceneAnalyzerSettings.h"
+#include "SceneAnalysis/ScenePoint.h"
+#include "SceneAnalysis/ScenePointsSource.h"
+#include "SceneAnalysis/Segmentation/UserSegmentation.h"
+#include "SensorUtilities/Reports/ProfileFile.h"
 
 // Who is where, and where the floor is: runs the stages of the scene analysis on every depth frame. The results are
 // read in place and hold until the next frame.

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "Frames/Resolution.h"
+#include "SensorUtilities/Frames/Resolution.h"
 
 // What the scene node chooses for its analyzer. A frame range of a mode is inclusive.
 struct SceneAnalyzerSettings {

@@ -1,10 +1,10 @@
-#include "ScenePointsSource.h"
+#include "SceneAnalysis/ScenePointsSource.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <sstream>
 
-#include "Reports/Log.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "ScenePoint.h"
+#include "SceneAnalysis/ScenePoint.h"
 
 // The scene points of a recording, in a text file beside it. A recording without such a file gets one, with the points
 // that are handed in while it plays.

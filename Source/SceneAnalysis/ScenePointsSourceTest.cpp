@@ -1,4 +1,4 @@
-#include "ScenePointsSource.h"
+#include "SceneAnalysis/ScenePointsSource.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -7,7 +7,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "Settings/TestFile.h"
+#include "SensorUtilities/Settings/TestFile.h"
 
 // For the messages of failing tests.
 static void PrintTo(const ScenePoint& point, std::ostream* out) {

@@ -1,4 +1,4 @@
-#include "ShadowMask.h"
+#include "SceneAnalysis/ShadowMask.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Maps/Array2D.h"
-#include "Maps/MapView.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/MapView.h"
 
 // A shadow is one pixel long for so many shifts that its edge is nearer than this one.
 inline constexpr int ShadowlessShift = 1052;

@@ -1,4 +1,4 @@
-#include "UserPoints.h"
+#include "SceneAnalysis/UserPoints.h"
 
 #include <array>
 #include <optional>

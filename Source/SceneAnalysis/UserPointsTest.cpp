@@ -1,4 +1,4 @@
-#include "UserPoints.h"
+#include "SceneAnalysis/UserPoints.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

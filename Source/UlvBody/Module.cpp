@@ -1,5 +1,5 @@
-#include "ExportedNode.h"
-#include "UlvSceneAnalyzer.h"
+#include "NodeUtilities/ExportedNode.h"
+#include "UlvBody/UlvSceneAnalyzer.h"
 
 // Last, for it takes in the whole namespace "xn", which has a SceneAnalyzer too.
 #include <XnModuleCppRegistratration.h>

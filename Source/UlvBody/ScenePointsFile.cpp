@@ -1,4 +1,4 @@
-#include "ScenePointsFile.h"
+#include "UlvBody/ScenePointsFile.h"
 
 #include <XnOS.h>
 

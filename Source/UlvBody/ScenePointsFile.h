@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "ScenePoint.h"
+#include "SceneAnalysis/ScenePoint.h"
 
 // Scene points as an INI file: "Users" in section "General" is one more than the number of the last point's section,
 // and each section holds the "X" and "Y" of a point and a "Z" without a meaning.

@@ -1,4 +1,4 @@
-#include "SceneServerLink.h"
+#include "UlvBody/SceneServerLink.h"
 
 #include <dlfcn.h>
 #include <spawn.h>
@@ -7,8 +7,8 @@
 #include <cstring>
 #include <filesystem>
 
-#include "Reports/Log.h"
-#include "UserPoints.h"
+#include "SceneAnalysis/UserPoints.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

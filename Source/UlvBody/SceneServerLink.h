@@ -5,8 +5,8 @@
 #include <optional>
 #include <string>
 
-#include "Maps/MapView.h"
-#include "SharedMemoryScenePoints.h"
+#include "SensorUtilities/Maps/MapView.h"
+#include "UlvBody/SharedMemoryScenePoints.h"
 
 // Scene-server mode: a program outside the application remembers where the users are, so that an application that
 // starts later finds them again. The points that go back and forth are pixels of the depth map.

@@ -1,4 +1,4 @@
-#include "SharedMemoryScenePoints.h"
+#include "UlvBody/SharedMemoryScenePoints.h"
 
 #include <fcntl.h>
 #include <sys/mman.h>
@@ -7,7 +7,7 @@
 
 #include <algorithm>
 
-#include "Reports/Log.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

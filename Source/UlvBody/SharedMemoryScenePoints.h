@@ -7,7 +7,7 @@
 #include <optional>
 #include <string>
 
-#include "ScenePoint.h"
+#include "SceneAnalysis/ScenePoint.h"
 
 // The memory in which a scene server program and the scene analyzer node tell each other where people are: a point for
 // each, in pixels of the depth map. The server creates it, every depth device has its own.

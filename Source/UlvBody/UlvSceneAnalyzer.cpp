@@ -1,4 +1,4 @@
-#include "UlvSceneAnalyzer.h"
+#include "UlvBody/UlvSceneAnalyzer.h"
 
 #include <XnOS.h>
 
@@ -6,11 +6,11 @@
 #include <optional>
 #include <string_view>
 
-#include "ExportedNode.h"
-#include "Frames/SensorError.h"
-#include "NodeGuard.h"
-#include "Reports/Log.h"
-#include "ScenePointsFile.h"
+#include "NodeUtilities/ExportedNode.h"
+#include "NodeUtilities/NodeGuard.h"
+#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "UlvBody/ScenePointsFile.h"
 
 namespace {
 

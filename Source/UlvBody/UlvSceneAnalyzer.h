@@ -4,12 +4,12 @@
 
 #include <memory>
 
-#include "CallbackList.h"
-#include "DepthDrivenNode.h"
-#include "Frames/SensorDataStore.h"
-#include "Maps/Array2D.h"
-#include "SceneAnalyzer.h"
-#include "SceneServerLink.h"
+#include "NodeUtilities/CallbackList.h"
+#include "NodeUtilities/DepthDrivenNode.h"
+#include "SceneAnalysis/SceneAnalyzer.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "UlvBody/SceneServerLink.h"
 
 // The scene analyzer node: for every frame of a depth node, a map of user ids as large as the frame, and the floor.
 class UlvSceneAnalyzer : public xn::ModuleSceneAnalyzer,

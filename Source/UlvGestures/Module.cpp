@@ -1,9 +1,9 @@
 #include <XnModuleCppInterface.h>
 #include <XnModuleCppRegistratration.h>
 
-#include "ExportedNode.h"
-#include "UlvGestureGenerator.h"
-#include "UlvTracker.h"
+#include "NodeUtilities/ExportedNode.h"
+#include "UlvGestures/UlvGestureGenerator.h"
+#include "UlvGestures/UlvTracker.h"
 
 XN_EXPORT_MODULE(xn::Module)
 

@@ -1,4 +1,4 @@
-#include "UlvGestureGenerator.h"
+#include "UlvGestures/UlvGestureGenerator.h"
 
 #include <XnOS.h>
 
@@ -8,7 +8,7 @@
 #include <optional>
 #include <span>
 
-#include "ExportedNode.h"
+#include "NodeUtilities/ExportedNode.h"
 
 namespace {
 

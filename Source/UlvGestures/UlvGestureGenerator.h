@@ -4,9 +4,9 @@
 
 #include <vector>
 
-#include "CallbackList.h"
-#include "DepthDrivenNode.h"
-#include "Gestures/ZorGestureRecognizerManager.h"
+#include "HandAnalysis/Gestures/ZorGestureRecognizerManager.h"
+#include "NodeUtilities/CallbackList.h"
+#include "NodeUtilities/DepthDrivenNode.h"
 
 // The gesture generator: recognises the gestures that an application has added in the pictures of a depth node.
 class UlvGestureGenerator : public xn::ModuleGestureGenerator,

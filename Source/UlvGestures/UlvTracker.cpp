@@ -1,9 +1,9 @@
-#include "UlvTracker.h"
+#include "UlvGestures/UlvTracker.h"
 
 #include <cstring>
 
-#include "ExportedNode.h"
-#include "NodeGuard.h"
+#include "NodeUtilities/ExportedNode.h"
+#include "NodeUtilities/NodeGuard.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include <XnModuleCppInterface.h>
 
-#include "CallbackList.h"
-#include "DepthDrivenNode.h"
-#include "Tracking/HandSmoothing.h"
-#include "Tracking/ZorHandTrackerManager.h"
+#include "HandAnalysis/Tracking/HandSmoothing.h"
+#include "HandAnalysis/Tracking/ZorHandTrackerManager.h"
+#include "NodeUtilities/CallbackList.h"
+#include "NodeUtilities/DepthDrivenNode.h"
 
 // The hands generator: follows the hands that an application points out in the pictures of a depth node.
 class UlvTracker : public xn::ModuleHandsGenerator,

@@ -4,9 +4,9 @@
 
 #include <tuple>
 
-#include "JavaCallbackCookie.h"
-#include "JavaObjects.h"
-#include "Trampolines.h"
+#include "UlvJava/JavaCallbackCookie.h"
+#include "UlvJava/JavaObjects.h"
+#include "UlvJava/Trampolines.h"
 
 // The arguments of a native method on their way to the control library, a class for each form:
 //   Begin    before the call; false keeps it from being made

@@ -2,8 +2,8 @@
 
 #include <new>
 
-#include "Arguments.h"
-#include "NativeCall.h"
+#include "UlvJava/Arguments.h"
+#include "UlvJava/NativeCall.h"
 
 // What every native method does: calls its function of the control library and returns what that returned. A call that
 // an argument keeps from being made fails, mostly with a Java exception.

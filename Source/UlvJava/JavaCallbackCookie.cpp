@@ -1,4 +1,4 @@
-#include "JavaCallbackCookie.h"
+#include "UlvJava/JavaCallbackCookie.h"
 
 #include <cstdio>
 #include <memory>

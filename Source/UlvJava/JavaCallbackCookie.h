@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "UlvControlsTypes.h"
+#include "UlvJava/UlvControlsTypes.h"
 
 // What ties a callback of the control library to a Java listener. Java and the library know it by its id only. Ids come
 // from a counter: a callback that is still under way when its listener is unregistered finds nothing, where an address

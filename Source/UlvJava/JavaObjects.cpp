@@ -1,4 +1,4 @@
-#include "JavaObjects.h"
+#include "UlvJava/JavaObjects.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <jni.h>
 
-#include "UlvControlsTypes.h"
+#include "UlvJava/UlvControlsTypes.h"
 
 // Looks up the Java classes that the bridge makes objects of. Done while the library is loaded: a thread that the
 // virtual machine did not start finds the system's classes only. False with a Java exception pending.

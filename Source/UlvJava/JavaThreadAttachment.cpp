@@ -1,4 +1,4 @@
-#include "JavaThreadAttachment.h"
+#include "UlvJava/JavaThreadAttachment.h"
 
 std::atomic<JavaVM*> CachedJavaVM = nullptr;
 

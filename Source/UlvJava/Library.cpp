@@ -1,6 +1,6 @@
-#include "JavaObjects.h"
-#include "JavaThreadAttachment.h"
-#include "NativeMethodTable.h"
+#include "UlvJava/JavaObjects.h"
+#include "UlvJava/JavaThreadAttachment.h"
+#include "UlvJava/NativeMethodTable.h"
 
 // Where this fails, the virtual machine throws what is pending or refuses the library.
 extern "C" JNIEXPORT jint JNICALL JNI_OnLoad(JavaVM* vm, void*) {

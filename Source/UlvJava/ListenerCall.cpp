@@ -1,6 +1,6 @@
-#include "ListenerCall.h"
+#include "UlvJava/ListenerCall.h"
 
-#include "NativeCall.h"
+#include "UlvJava/NativeCall.h"
 
 namespace {
 

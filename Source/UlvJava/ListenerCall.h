@@ -1,8 +1,8 @@
 #pragma once
 
-#include "JavaCallbackCookie.h"
-#include "JavaObjects.h"
-#include "JavaThreadAttachment.h"
+#include "UlvJava/JavaCallbackCookie.h"
+#include "UlvJava/JavaObjects.h"
+#include "UlvJava/JavaThreadAttachment.h"
 
 // One callback on its way to its listener, from whatever thread.
 class ListenerCall {

@@ -1,4 +1,4 @@
-#include "NativeCall.h"
+#include "UlvJava/NativeCall.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <tuple>
 
-#include "ListenerCall.h"
+#include "UlvJava/ListenerCall.h"
 
 // What the control library calls for a kind of callback, and the signature of the Java method that then gets called.
 template <typename Callback>

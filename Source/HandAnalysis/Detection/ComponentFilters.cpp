@@ -1,12 +1,12 @@
-#include "Detection/ComponentFilters.h"
+#include "HandAnalysis/Detection/ComponentFilters.h"
 
 #include <sstream>
 
-#include "Detection/DepthIsolation.h"
-#include "Detection/HandEdgeKernels.h"
-#include "Geometry/Vector3.h"
-#include "ImagePoint.h"
-#include "Reports/Log.h"
+#include "HandAnalysis/Detection/DepthIsolation.h"
+#include "HandAnalysis/Detection/HandEdgeKernels.h"
+#include "HandAnalysis/ImagePoint.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

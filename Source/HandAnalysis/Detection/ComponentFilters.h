@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "Detection/ZoPointBox.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Detection/ZoPointBox.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
 
 // What the regions of a frame's label map are, and which of them cannot be a hand. Each filter tests a label, removes
 // its component when it fails, says why in the log, and answers whether the component stays.

@@ -1,8 +1,8 @@
-#include "Detection/ComponentFilters.h"
+#include "HandAnalysis/Detection/ComponentFilters.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ protected:
     ComputeComponentProperties(m_scene.Frame(1), m_labels, Rect2D::Whole(160, 120), m_components);
   }
 
-  DepthScene m_scene;
+  TestDepthScene m_scene;
   Array2D<uint16_t> m_labels;
   ZoPointBox m_components;
 };

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Maps/MapView.h"
+#include "SensorUtilities/Maps/MapView.h"
 
 // How far the background drops away around a pixel: the smallest of the depth steps (mm) to what lies the same number
 // of pixels to its left, to its right and above it; 0 when one of them is nearer. Where there is no depth the given

@@ -1,12 +1,12 @@
-#include "Detection/ExtremePointTracker.h"
+#include "HandAnalysis/Detection/ExtremePointTracker.h"
 
 #include <algorithm>
 #include <array>
 
-#include "Detection/RayMarching.h"
-#include "Geometry/Vector3.h"
-#include "HandRays.h"
-#include "Settings/SettingsTable.h"
+#include "HandAnalysis/Detection/RayMarching.h"
+#include "HandAnalysis/HandRays.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include <optional>
 #include <string>
 
-#include "Detection/RayMarching.h"
-#include "Geometry/Box3D.h"
-#include "Tracking/ZoLinearMotionPredictor.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Detection/RayMarching.h"
+#include "HandAnalysis/Tracking/ZoLinearMotionPredictor.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Geometry/Box3D.h"
 
 struct ExtremePointSettings {
   int32_t maxIterations = 5;

@@ -1,14 +1,14 @@
-#include "Detection/ExtremePointTracker.h"
+#include "HandAnalysis/Detection/ExtremePointTracker.h"
 
 #include <gtest/gtest.h>
 
-#include "TestPerson.h"
+#include "HandAnalysis/TestPerson.h"
 
 namespace {
 
 TEST(ExtremePointTracker, FollowsAHead) {
   TestPerson person;
-  DepthScene scene;
+  TestDepthScene scene;
   ExtremePointTracker tracker(35, 200);
   person.AddTo(scene);
   tracker.Start(scene.Frame(1), person.head - XnVector3D{0, 0, 90}, 150);
@@ -36,7 +36,7 @@ TEST(ExtremePointTracker, EndsAtObjectsOfAnotherSize) {
     bool isFollowed;
   };
   for (const Case& c : {Case{20, false}, {60, true}, {150, true}, {260, false}}) {
-    DepthScene scene(320, 240);
+    TestDepthScene scene(320, 240);
     const XnPoint3D position = {0, 0, 1500};
     scene.AddBall(position, c.radius);
     ExtremePointTracker tracker(35, 200);
@@ -49,7 +49,7 @@ TEST(ExtremePointTracker, EndsAtObjectsOfAnotherSize) {
 }
 
 TEST(ExtremePointTracker, ReachesFartherWhenAsked) {
-  DepthScene scene;
+  TestDepthScene scene;
   scene.AddBall({0, 0, 1500}, 150);
   ExtremePointTracker tracker(35, 200);
   for (const float extraPixels : {0.0f, 10.0f, 0.0f}) {

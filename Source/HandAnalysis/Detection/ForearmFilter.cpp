@@ -1,12 +1,12 @@
-#include "Detection/ForearmFilter.h"
+#include "HandAnalysis/Detection/ForearmFilter.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Geometry/Line3D.h"
-#include "Geometry/LineFit.h"
-#include "ImagePoint.h"
-#include "Reports/Log.h"
+#include "HandAnalysis/ImagePoint.h"
+#include "SensorUtilities/Geometry/Line3D.h"
+#include "SensorUtilities/Geometry/LineFit.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include <cstdint>
 
-#include "Detection/HandEdgeMaps.h"
-#include "Detection/ZoPointBox.h"
-#include "Maps/Array2D.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Detection/HandEdgeMaps.h"
+#include "HandAnalysis/Detection/ZoPointBox.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Maps/Array2D.h"
 
 // Tells hands from other regions by the forearm: a long, narrow body below the wrist or behind it.
 class ForearmFilter {

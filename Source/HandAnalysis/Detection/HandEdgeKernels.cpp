@@ -1,8 +1,8 @@
-#include "Detection/HandEdgeKernels.h"
+#include "HandAnalysis/Detection/HandEdgeKernels.h"
 
 #include <algorithm>
 
-#include "Maps/LaneMask.h"
+#include "SensorUtilities/Maps/LaneMask.h"
 
 namespace KERNEL_PATH {
 

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "Maps/KernelPath.h"
-#include "Maps/Rect2D.h"
+#include "SensorUtilities/Maps/KernelPath.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // Depth steps from the left neighbour of each pixel to it, and from it to the upper one, in 16 bits. Where there is no
 // depth, 10000 mm count. The first row of the region has no steps, nor have the first so many columns; where the first

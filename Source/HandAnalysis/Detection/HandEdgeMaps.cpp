@@ -1,8 +1,8 @@
-#include "Detection/HandEdgeMaps.h"
+#include "HandAnalysis/Detection/HandEdgeMaps.h"
 
 #include <algorithm>
 
-#include "Detection/HandEdgeKernels.h"
+#include "HandAnalysis/Detection/HandEdgeKernels.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <vector>
 
-#include "Maps/Array2D.h"
-#include "Maps/Rect2D.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // What counts as a narrow object: the depth steps (mm) at its left and its right side are so large and, in its row, so
 // close to each other.

@@ -1,8 +1,8 @@
-#include "Detection/HandEdgeMaps.h"
+#include "HandAnalysis/Detection/HandEdgeMaps.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
@@ -19,7 +19,7 @@ protected:
     m_edges.ComputeDistanceFromEdges(frame, region, objects, MaxDepth, m_found);
   }
 
-  DepthScene m_scene;
+  TestDepthScene m_scene;
   HandEdgeMaps m_edges;
   Array2D<uint16_t> m_found;
 };

@@ -1,4 +1,4 @@
-#include "Detection/RayMarching.h"
+#include "HandAnalysis/Detection/RayMarching.h"
 
 #include <algorithm>
 #include <cmath>

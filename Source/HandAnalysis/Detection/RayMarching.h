@@ -3,9 +3,9 @@
 #include <optional>
 #include <span>
 
-#include "ImagePoint.h"
-#include "Reports/Log.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/ImagePoint.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Reports/Log.h"
 
 // Finds the outline of an object by walks over the image that start on it and end where its surface does. Something in
 // front of the object only interrupts a walk.

@@ -1,4 +1,4 @@
-#include "Detection/ZoHeadDetector.h"
+#include "HandAnalysis/Detection/ZoHeadDetector.h"
 
 #include <algorithm>
 #include <array>
@@ -6,10 +6,10 @@
 #include <cstdlib>
 #include <numbers>
 
-#include "Detection/DepthIsolation.h"
-#include "Geometry/Vector3.h"
-#include "ImagePoint.h"
-#include "Reports/Log.h"
+#include "HandAnalysis/Detection/DepthIsolation.h"
+#include "HandAnalysis/ImagePoint.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include <cstdint>
 #include <optional>
 
-#include "Maps/Rect2D.h"
-#include "Tracking/SearchRegion.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Tracking/SearchRegion.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // Tells a head from a raised hand, by the depth map alone: a head stands free to the left, the right and above, on a
 // wide torso that it has for itself.

@@ -1,11 +1,11 @@
-#include "Detection/ZoHeadDetector.h"
+#include "HandAnalysis/Detection/ZoHeadDetector.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <functional>
 
-#include "TestPerson.h"
+#include "HandAnalysis/TestPerson.h"
 
 namespace {
 
@@ -14,37 +14,37 @@ constexpr TestPerson Person;
 TEST(ZoHeadDetector, FindsHeadsOnATorsoOfTheirOwn) {
   struct Case {
     const char* what;
-    std::function<void(DepthScene&)> add;
+    std::function<void(TestDepthScene&)> add;
     XnPoint3D position;
     bool isHead;
   };
   const XnPoint3D hand = {-330, 380, 1700};
   const Case cases[] = {
-      {"a person", [](DepthScene& scene) { Person.AddTo(scene); }, Person.head, true},
-      {"a ball", [](DepthScene& scene) { scene.AddBall(Person.head, 100); }, Person.head, false},
+      {"a person", [](TestDepthScene& scene) { Person.AddTo(scene); }, Person.head, true},
+      {"a ball", [](TestDepthScene& scene) { scene.AddBall(Person.head, 100); }, Person.head, false},
       {"a raised hand",
-       [&](DepthScene& scene) {
+       [&](TestDepthScene& scene) {
          Person.AddTo(scene);
          AddArm(scene, hand, {-330, 100, 1750});
          scene.AddLimb({-330, 100, 1750}, Person.Shoulder(-1), 45);
        },
        hand, false},
       {"one of two heads on one torso",
-       [](DepthScene& scene) {
+       [](TestDepthScene& scene) {
          for (const float x : {-160.0f, 160.0f})
            TestPerson{.head = {x, 350, 1800}}.AddTo(scene);
        },
        {-160, 350, 1800},
        false},
       {"a head before a near wall",
-       [](DepthScene& scene) {
+       [](TestDepthScene& scene) {
          scene.Depth().Fill(2000);
          Person.AddTo(scene);
        },
        Person.head, false},
   };
   for (const Case& c : cases) {
-    DepthScene scene;
+    TestDepthScene scene;
     c.add(scene);
     const XnPoint3D front = c.position - XnVector3D{0, 0, 80};
     EXPECT_EQ(ZoHeadDetector::DetectAtPosition(scene.Frame(1), front, false), c.isHead) << c.what;
@@ -52,7 +52,7 @@ TEST(ZoHeadDetector, FindsHeadsOnATorsoOfTheirOwn) {
 }
 
 TEST(ZoHeadDetector, MovesToTheMiddleOfTheHead) {
-  DepthScene scene;
+  TestDepthScene scene;
   Person.AddTo(scene);
   const XnPoint3D ear = {-85, 350, 1750};
   EXPECT_FALSE(ZoHeadDetector::DetectAtPosition(scene.Frame(1), ear, false));
@@ -60,7 +60,7 @@ TEST(ZoHeadDetector, MovesToTheMiddleOfTheHead) {
 }
 
 TEST(ZoHeadDetector, LooksOnlyAtThePixelsOfTheBlob) {
-  DepthScene scene;
+  TestDepthScene scene;
   Person.AddTo(scene);
   const ZoDepthMapContainer frame = scene.Frame(1);
   // The head, and as much of the trunk below it.
@@ -75,7 +75,7 @@ TEST(ZoHeadDetector, LooksOnlyAtThePixelsOfTheBlob) {
 }
 
 TEST(ZoHeadDetector, RefusesImpossiblePositions) {
-  DepthScene scene;
+  TestDepthScene scene;
   Person.AddTo(scene);
   for (const XnPoint3D& p : {XnPoint3D{0, 0, 0}, {0, 0, -100}, {NAN, 0, 1000}, {0, 0, NAN}, {0, 0, 20000}})
     EXPECT_FALSE(ZoHeadDetector::DetectAtPosition(scene.Frame(1), p, true)) << p;

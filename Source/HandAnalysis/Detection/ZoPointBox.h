@@ -4,8 +4,8 @@
 
 #include <vector>
 
-#include "Geometry/Box3D.h"
-#include "Maps/Rect2D.h"
+#include "SensorUtilities/Geometry/Box3D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // One connected region of a depth frame that may be a hand or a head.
 struct ZoCandidate {

@@ -1,10 +1,10 @@
-#include "Detection/ZorExtremePointsReporter.h"
+#include "HandAnalysis/Detection/ZorExtremePointsReporter.h"
 
 #include <algorithm>
 
-#include "Detection/ZorHandDetector.h"
-#include "Geometry/Vector3.h"
-#include "Reports/Log.h"
+#include "HandAnalysis/Detection/ZorHandDetector.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Reports/Log.h"
 
 ZorExtremePointsReporter& ZorExtremePointsReporter::Instance() {
   static ZorExtremePointsReporter reporter;

@@ -8,13 +8,13 @@
 #include <span>
 #include <string>
 
-#include "Detection/ExtremePointTracker.h"
-#include "Detection/ZoPointBox.h"
-#include "Geometry/Box3D.h"
-#include "Maps/BoundedList.h"
-#include "Maps/Rect2D.h"
-#include "Reports/ZoEventGenerator.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Detection/ExtremePointTracker.h"
+#include "HandAnalysis/Detection/ZoPointBox.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Geometry/Box3D.h"
+#include "SensorUtilities/Maps/BoundedList.h"
+#include "SensorUtilities/Maps/Rect2D.h"
+#include "SensorUtilities/Reports/ZoEventGenerator.h"
 
 enum class ExtremePointKind { Other, Head };
 

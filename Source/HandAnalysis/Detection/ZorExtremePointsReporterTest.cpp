@@ -1,9 +1,9 @@
-#include "Detection/ZorExtremePointsReporter.h"
+#include "HandAnalysis/Detection/ZorExtremePointsReporter.h"
 
 #include <gtest/gtest.h>
 
-#include "Detection/ZorHandDetector.h"
-#include "TestPerson.h"
+#include "HandAnalysis/Detection/ZorHandDetector.h"
+#include "HandAnalysis/TestPerson.h"
 
 namespace {
 
@@ -22,7 +22,7 @@ protected:
   }
   void OnEvent(const ZorNewCandidateEvent& event) override { m_events.push_back(event); }
 
-  DepthScene m_scene{160, 120, 4000};
+  TestDepthScene m_scene{160, 120, 4000};
   ZorExtremePointsReporter m_reporter;
   std::vector<ZorNewCandidateEvent> m_events;
 };

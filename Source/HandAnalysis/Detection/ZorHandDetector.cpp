@@ -1,12 +1,12 @@
-#include "Detection/ZorHandDetector.h"
+#include "HandAnalysis/Detection/ZorHandDetector.h"
 
 #include <limits>
 
-#include "Detection/ComponentFilters.h"
-#include "Detection/ZoHeadDetector.h"
-#include "Geometry/Vector3.h"
-#include "Reports/Log.h"
-#include "Settings/SettingsTable.h"
+#include "HandAnalysis/Detection/ComponentFilters.h"
+#include "HandAnalysis/Detection/ZoHeadDetector.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

@@ -6,13 +6,13 @@
 #include <cstdint>
 #include <string>
 
-#include "Detection/ForearmFilter.h"
-#include "Detection/HandEdgeMaps.h"
-#include "Detection/ZoPointBox.h"
-#include "Maps/Array2D.h"
-#include "Maps/ConnectedComponentDetector.h"
-#include "Maps/Rect2D.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Detection/ForearmFilter.h"
+#include "HandAnalysis/Detection/HandEdgeMaps.h"
+#include "HandAnalysis/Detection/ZoPointBox.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/ConnectedComponentDetector.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 struct HandDetectorSettings {
   uint32_t maxDistanceForCC = 50;       // mm between neighbouring pixels of one region

@@ -1,9 +1,9 @@
-#include "Detection/ZorHandDetector.h"
+#include "HandAnalysis/Detection/ZorHandDetector.h"
 
 #include <gtest/gtest.h>
 
-#include "Settings/TestFile.h"
-#include "TestPerson.h"
+#include "HandAnalysis/TestPerson.h"
+#include "SensorUtilities/Settings/TestFile.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ protected:
     return FindHands(m_scene.Frame(frameId), Rect2D::Whole(160, 120), forearmFilter, motion);
   }
 
-  DepthScene m_scene;
+  TestDepthScene m_scene;
   ZorHandDetector m_detector;
 };
 

@@ -1,4 +1,4 @@
-#include "Gestures/ChangeImageKernels.h"
+#include "HandAnalysis/Gestures/ChangeImageKernels.h"
 
 namespace KERNEL_PATH {
 

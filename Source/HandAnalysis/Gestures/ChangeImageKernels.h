@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Maps/KernelPath.h"
+#include "SensorUtilities/Maps/KernelPath.h"
 
 // Moves the change image of a foreground on by one frame: it counts the frames since a pixel's last change, from 1 on,
 // and ends at 0 after 15 still frames, or 30 where a hand is held. "smoothed" is the shift of still pixels. The maps

@@ -1,8 +1,8 @@
-#include "Gestures/DepthHistory.h"
+#include "HandAnalysis/Gestures/DepthHistory.h"
 
 #include <algorithm>
 
-#include "Frames/FrameKernels.h"
+#include "SensorUtilities/Frames/FrameKernels.h"
 
 DepthHistory::DepthHistory(const xn::DepthGenerator& depth, int resolution)
     : m_nResolution(std::min(resolution, HandResolutionOf(depth))),

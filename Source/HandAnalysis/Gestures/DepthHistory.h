@@ -5,10 +5,10 @@
 #include <array>
 #include <cstdint>
 
-#include "Frames/ShiftTables.h"
-#include "Frames/WorldPointConverter.h"
-#include "Maps/Array2D.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Frames/ShiftTables.h"
+#include "SensorUtilities/Frames/WorldPointConverter.h"
+#include "SensorUtilities/Maps/Array2D.h"
 
 // The last frames of a depth node at one resolution, each in the place that its frame id gives it.
 class DepthHistory {

@@ -1,11 +1,11 @@
-#include "Gestures/FocusSlots.h"
+#include "HandAnalysis/Gestures/FocusSlots.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Frames/Resolution.h"
-#include "Geometry/Vector3.h"
-#include "Reports/Log.h"
+#include "SensorUtilities/Frames/Resolution.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

@@ -5,13 +5,13 @@
 #include <string>
 #include <vector>
 
-#include "Geometry/Box3D.h"
-#include "Gestures/DepthHistory.h"
-#include "Gestures/ZorFocusGestureTrajectory.h"
-#include "Gestures/ZorFocusHandTracker.h"
-#include "Maps/Array2D.h"
-#include "Maps/BoundedList.h"
-#include "Maps/Rect2D.h"
+#include "HandAnalysis/Gestures/DepthHistory.h"
+#include "HandAnalysis/Gestures/ZorFocusGestureTrajectory.h"
+#include "HandAnalysis/Gestures/ZorFocusHandTracker.h"
+#include "SensorUtilities/Geometry/Box3D.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/BoundedList.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // One followed hand: where it is and how it has moved. The slot is free while its tracker is inactive.
 struct FocusSlot {

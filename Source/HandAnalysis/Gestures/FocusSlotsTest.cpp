@@ -1,8 +1,8 @@
-#include "Gestures/FocusSlots.h"
+#include "HandAnalysis/Gestures/FocusSlots.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ protected:
   }
 
   static constexpr float Step = 10;  // mm a frame
-  DepthScene scene;
+  TestDepthScene scene;
   DepthHistory frames;
   Array2D<uint16_t> changes;
   FocusSlots slots;

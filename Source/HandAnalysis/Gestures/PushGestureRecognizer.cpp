@@ -1,9 +1,9 @@
-#include "Gestures/PushGestureRecognizer.h"
+#include "HandAnalysis/Gestures/PushGestureRecognizer.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Trajectories/MovementLine.h"
+#include "HandAnalysis/Trajectories/MovementLine.h"
 
 namespace {
 

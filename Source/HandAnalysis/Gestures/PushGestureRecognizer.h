@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Trajectories/TrajectoryAnalysis.h"
+#include "HandAnalysis/Trajectories/TrajectoryAnalysis.h"
 
 // The robust way to recognise a click: finds it and its stages in the turning points of a hand's movement along z.
 class PushGestureRecognizer {

@@ -6,8 +6,8 @@
 #include <random>
 #include <vector>
 
-#include "Geometry/Vector3.h"
-#include "Gestures/ZorGestureRecognizerBase.h"
+#include "HandAnalysis/Gestures/ZorGestureRecognizerBase.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 // A hand that is moved about in front of a recognizer, seen 30 times a second with some noise.
 class TestHand {

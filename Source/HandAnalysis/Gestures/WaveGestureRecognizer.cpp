@@ -1,4 +1,4 @@
-#include "Gestures/WaveGestureRecognizer.h"
+#include "HandAnalysis/Gestures/WaveGestureRecognizer.h"
 
 #include <algorithm>
 #include <array>

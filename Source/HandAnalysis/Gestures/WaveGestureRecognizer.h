@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Trajectories/MovementLine.h"
-#include "Trajectories/TrajectoryAnalysis.h"
+#include "HandAnalysis/Trajectories/MovementLine.h"
+#include "HandAnalysis/Trajectories/TrajectoryAnalysis.h"
 
 // The robust way to recognise a wave: finds it and its stages in the turning points of a hand's movement along x.
 class WaveGestureRecognizer {

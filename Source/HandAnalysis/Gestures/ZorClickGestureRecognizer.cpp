@@ -1,10 +1,10 @@
-#include "Gestures/ZorClickGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorClickGestureRecognizer.h"
 
 #include <algorithm>
 
-#include "Gestures/PushGestureRecognizer.h"
-#include "Reports/Log.h"
-#include "Settings/SettingsTable.h"
+#include "HandAnalysis/Gestures/PushGestureRecognizer.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

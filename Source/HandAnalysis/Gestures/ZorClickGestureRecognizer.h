@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Gestures/ZorStraightLinesGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorStraightLinesGestureRecognizer.h"
 
 struct ClickSettings {
   XnPoint3D pointingLocation = {0, 0, 0};  // "GesturePointingLocation": what a push moves towards, in mm

@@ -1,9 +1,9 @@
-#include "Gestures/ZorClickGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorClickGestureRecognizer.h"
 
 #include <gtest/gtest.h>
 
-#include "Gestures/TestHand.h"
-#include "Settings/TestFile.h"
+#include "HandAnalysis/Gestures/TestHand.h"
+#include "SensorUtilities/Settings/TestFile.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "Gestures/ZorFocusBackgroundModel.h"
+#include "HandAnalysis/Gestures/ZorFocusBackgroundModel.h"
 
 #include <algorithm>
 
-#include "Gestures/ChangeImageKernels.h"
-#include "Reports/Log.h"
+#include "HandAnalysis/Gestures/ChangeImageKernels.h"
+#include "SensorUtilities/Reports/Log.h"
 
 ZorFocusBackgroundModel::ZorFocusBackgroundModel(const DepthHistory& frames) {
   const ShiftTables& tables = frames.Tables();

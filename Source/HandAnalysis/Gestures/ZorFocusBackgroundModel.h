@@ -3,10 +3,10 @@
 #include <cstdint>
 #include <span>
 
-#include "Background/ZoFarfield.h"
-#include "Gestures/DepthHistory.h"
-#include "Maps/Array2D.h"
-#include "Maps/Rect2D.h"
+#include "HandAnalysis/Gestures/DepthHistory.h"
+#include "SensorUtilities/Background/ZoFarfield.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // The background of the gesture engine. It does not learn followed hands, and it knows where the foreground has changed
 // of late: only there is a gesture.

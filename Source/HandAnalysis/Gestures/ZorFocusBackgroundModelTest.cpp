@@ -1,8 +1,8 @@
-#include "Gestures/ZorFocusBackgroundModel.h"
+#include "HandAnalysis/Gestures/ZorFocusBackgroundModel.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ protected:
   }
   int ChangeAt(int x, int y) const { return model.GetDiffFgImage()(x, y); }
 
-  DepthScene scene;
+  TestDepthScene scene;
   DepthHistory frames;
   ZorFocusBackgroundModel model;
   Array2D<uint16_t> occupancy;

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Gestures/GestureTypes.h"
-#include "Trajectories/TrajectoryAnalysis.h"
-#include "Trajectories/ZoTrajectory.h"
+#include "HandAnalysis/Gestures/GestureTypes.h"
+#include "HandAnalysis/Trajectories/TrajectoryAnalysis.h"
+#include "HandAnalysis/Trajectories/ZoTrajectory.h"
 
 // What a recognizer remembers about one hand from frame to frame.
 struct GestureProgress {

@@ -1,4 +1,4 @@
-#include "Gestures/ZorFocusGestureTrajectory.h"
+#include "HandAnalysis/Gestures/ZorFocusGestureTrajectory.h"
 
 #include <gtest/gtest.h>
 

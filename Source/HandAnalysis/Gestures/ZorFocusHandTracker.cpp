@@ -1,12 +1,12 @@
-#include "Gestures/ZorFocusHandTracker.h"
+#include "HandAnalysis/Gestures/ZorFocusHandTracker.h"
 
 #include <algorithm>
 #include <array>
 
-#include "Detection/ZoHeadDetector.h"
-#include "Geometry/Vector3.h"
-#include "Reports/Log.h"
-#include "Settings/SettingsTable.h"
+#include "HandAnalysis/Detection/ZoHeadDetector.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

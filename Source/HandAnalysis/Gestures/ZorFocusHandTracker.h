@@ -5,10 +5,10 @@
 #include <span>
 #include <string>
 
-#include "Geometry/Box3D.h"
-#include "Maps/Array2D.h"
-#include "Tracking/HandSize.h"
-#include "Tracking/ZorHandTrackerBase.h"
+#include "HandAnalysis/Tracking/HandSize.h"
+#include "HandAnalysis/Tracking/ZorHandTrackerBase.h"
+#include "SensorUtilities/Geometry/Box3D.h"
+#include "SensorUtilities/Maps/Array2D.h"
 
 struct FocusHandTrackerSettings {
   int32_t minHandArea = 1500;  // mm2 that must stand free

@@ -1,8 +1,8 @@
-#include "Gestures/ZorFocusHandTracker.h"
+#include "HandAnalysis/Gestures/ZorFocusHandTracker.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
@@ -24,7 +24,7 @@ protected:
   }
   void Start(const XnPoint3D& position) { ASSERT_TRUE(tracker.Activate(scene.Frame(++m_nFrameId), position)); }
 
-  DepthScene scene;
+  TestDepthScene scene;
   Array2D<uint16_t> changes{120, 160, 1};
   ZorFocusHandTracker tracker{changes};
 

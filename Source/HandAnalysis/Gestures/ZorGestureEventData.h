@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-#include "Gestures/GestureTypes.h"
-#include "Tracking/HandSize.h"
+#include "HandAnalysis/Gestures/GestureTypes.h"
+#include "HandAnalysis/Tracking/HandSize.h"
 
 // What the gesture engine tells its listeners: a gesture of a hand has a new status.
 struct ZorGestureEventData {

@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "Geometry/Box3D.h"
-#include "Gestures/ZorFocusGestureTrajectory.h"
+#include "HandAnalysis/Gestures/ZorFocusGestureTrajectory.h"
+#include "SensorUtilities/Geometry/Box3D.h"
 
 inline constexpr const char* GestureLogMask = "GestureRecognizer";
 

@@ -1,17 +1,17 @@
-#include "Gestures/ZorGestureRecognizerManager.h"
+#include "HandAnalysis/Gestures/ZorGestureRecognizerManager.h"
 
 #include <algorithm>
 
-#include "Detection/ZorHandDetector.h"
-#include "Frames/Resolution.h"
-#include "Geometry/Vector3.h"
-#include "Gestures/ZorClickGestureRecognizer.h"
-#include "Gestures/ZorMovingHandCandidateGestureRecognizer.h"
-#include "Gestures/ZorRaiseHandGestureRecognizer.h"
-#include "Gestures/ZorSwipeGestureRecognizer.h"
-#include "Gestures/ZorWaveGestureRecognizer.h"
-#include "Reports/Log.h"
-#include "Settings/SettingsTable.h"
+#include "HandAnalysis/Detection/ZorHandDetector.h"
+#include "HandAnalysis/Gestures/ZorClickGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorMovingHandCandidateGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorRaiseHandGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorSwipeGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorWaveGestureRecognizer.h"
+#include "SensorUtilities/Frames/Resolution.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

@@ -8,16 +8,16 @@
 #include <optional>
 #include <string>
 
-#include "Detection/ZoPointBox.h"
-#include "Detection/ZorExtremePointsReporter.h"
-#include "Gestures/DepthHistory.h"
-#include "Gestures/FocusSlots.h"
-#include "Gestures/ZorFocusBackgroundModel.h"
-#include "Gestures/ZorGestureEventData.h"
-#include "Gestures/ZorGestureRecognizerBase.h"
-#include "Maps/BoundedList.h"
-#include "Reports/Log.h"
-#include "Reports/ZoEventGenerator.h"
+#include "HandAnalysis/Detection/ZoPointBox.h"
+#include "HandAnalysis/Detection/ZorExtremePointsReporter.h"
+#include "HandAnalysis/Gestures/DepthHistory.h"
+#include "HandAnalysis/Gestures/FocusSlots.h"
+#include "HandAnalysis/Gestures/ZorFocusBackgroundModel.h"
+#include "HandAnalysis/Gestures/ZorGestureEventData.h"
+#include "HandAnalysis/Gestures/ZorGestureRecognizerBase.h"
+#include "SensorUtilities/Maps/BoundedList.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Reports/ZoEventGenerator.h"
 
 // Section "FocusRecognizer". The recognizers have more settings there.
 struct GestureManagerSettings {

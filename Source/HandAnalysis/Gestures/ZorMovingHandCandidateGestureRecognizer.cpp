@@ -1,9 +1,9 @@
-#include "Gestures/ZorMovingHandCandidateGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorMovingHandCandidateGestureRecognizer.h"
 
 #include <cmath>
 
-#include "Geometry/LineFit.h"
-#include "Settings/SettingsTable.h"
+#include "SensorUtilities/Geometry/LineFit.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

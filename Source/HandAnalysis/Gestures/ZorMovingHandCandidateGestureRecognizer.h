@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Gestures/ZorGestureRecognizerBase.h"
+#include "HandAnalysis/Gestures/ZorGestureRecognizerBase.h"
 
 struct MovingHandSettings {
   int32_t minFrames = 15;   // "MinFrameForMotionGesture"

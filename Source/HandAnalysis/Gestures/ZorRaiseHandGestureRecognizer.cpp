@@ -1,4 +1,4 @@
-#include "Gestures/ZorRaiseHandGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorRaiseHandGestureRecognizer.h"
 
 GestureReport ZorRaiseHandGestureRecognizer::Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId,
                                                  bool withForearm, bool) {

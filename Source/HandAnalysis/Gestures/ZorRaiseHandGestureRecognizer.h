@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Gestures/ZorGestureRecognizerBase.h"
+#include "HandAnalysis/Gestures/ZorGestureRecognizerBase.h"
 
 // A hand that was found together with its forearm.
 class ZorRaiseHandGestureRecognizer : public ZorGestureRecognizerBase {

@@ -1,9 +1,9 @@
-#include "Gestures/ZorRaiseHandGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorRaiseHandGestureRecognizer.h"
 
 #include <gtest/gtest.h>
 
-#include "Gestures/TestHand.h"
-#include "Gestures/ZorMovingHandCandidateGestureRecognizer.h"
+#include "HandAnalysis/Gestures/TestHand.h"
+#include "HandAnalysis/Gestures/ZorMovingHandCandidateGestureRecognizer.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "Gestures/ZorStraightLinesGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorStraightLinesGestureRecognizer.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Reports/Log.h"
-#include "Settings/SettingsTable.h"
-#include "Trajectories/MovementLine.h"
+#include "HandAnalysis/Trajectories/MovementLine.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <optional>
 
-#include "Gestures/ZorGestureRecognizerBase.h"
-#include "Trajectories/MovementLine.h"
+#include "HandAnalysis/Gestures/ZorGestureRecognizerBase.h"
+#include "HandAnalysis/Trajectories/MovementLine.h"
 
 struct StraightLineSettings {
   float maxSpread = 17.0f;            // "MaxAllowedSTDForLine", mm

@@ -1,7 +1,7 @@
-#include "Gestures/ZorSwipeGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorSwipeGestureRecognizer.h"
 
-#include "Reports/Log.h"
-#include "Settings/SettingsTable.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Gestures/ZorStraightLinesGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorStraightLinesGestureRecognizer.h"
 
 struct SwipeSettings {
   int32_t movementLength = 200;  // "MovementLength", mm

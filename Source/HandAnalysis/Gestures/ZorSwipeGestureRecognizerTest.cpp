@@ -1,8 +1,8 @@
-#include "Gestures/ZorSwipeGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorSwipeGestureRecognizer.h"
 
 #include <gtest/gtest.h>
 
-#include "Gestures/TestHand.h"
+#include "HandAnalysis/Gestures/TestHand.h"
 
 namespace {
 

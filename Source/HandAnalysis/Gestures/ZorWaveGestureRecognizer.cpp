@@ -1,12 +1,12 @@
-#include "Gestures/ZorWaveGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorWaveGestureRecognizer.h"
 
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
-#include "Gestures/WaveGestureRecognizer.h"
-#include "Reports/Log.h"
-#include "Settings/SettingsTable.h"
+#include "HandAnalysis/Gestures/WaveGestureRecognizer.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

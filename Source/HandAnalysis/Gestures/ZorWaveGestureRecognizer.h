@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Gestures/ZorGestureRecognizerBase.h"
+#include "HandAnalysis/Gestures/ZorGestureRecognizerBase.h"
 
 // For the direct method.
 struct WaveSettings {

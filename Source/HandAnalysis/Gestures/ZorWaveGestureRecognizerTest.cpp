@@ -1,9 +1,9 @@
-#include "Gestures/ZorWaveGestureRecognizer.h"
+#include "HandAnalysis/Gestures/ZorWaveGestureRecognizer.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "Gestures/TestHand.h"
+#include "HandAnalysis/Gestures/TestHand.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "Tracking/AdditionalHandSearch.h"
+#include "HandAnalysis/Tracking/AdditionalHandSearch.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 
-#include "Detection/ZorHandDetector.h"
-#include "Geometry/Vector3.h"
+#include "HandAnalysis/Detection/ZorHandDetector.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 namespace {
 

@@ -6,13 +6,13 @@
 #include <optional>
 #include <span>
 
-#include "Detection/ZoPointBox.h"
-#include "Geometry/Box3D.h"
-#include "Maps/Array2D.h"
-#include "Maps/Rect2D.h"
-#include "Tracking/HandMask.h"
-#include "Tracking/ZorHandBackgroundModel.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Detection/ZoPointBox.h"
+#include "HandAnalysis/Tracking/HandMask.h"
+#include "HandAnalysis/Tracking/ZorHandBackgroundModel.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Geometry/Box3D.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // Looks for further hands beside those that are followed already.
 class AdditionalHandSearch {

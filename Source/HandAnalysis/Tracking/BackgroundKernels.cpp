@@ -1,4 +1,4 @@
-#include "Tracking/BackgroundKernels.h"
+#include "HandAnalysis/Tracking/BackgroundKernels.h"
 
 namespace KERNEL_PATH {
 

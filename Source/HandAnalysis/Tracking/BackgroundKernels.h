@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Maps/KernelPath.h"
+#include "SensorUtilities/Maps/KernelPath.h"
 
 // A pixel without background has this shift, which is above every real one.
 inline constexpr uint16_t NoBackgroundShift = 10000;

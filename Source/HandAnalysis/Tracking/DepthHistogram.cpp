@@ -1,9 +1,9 @@
-#include "Tracking/DepthHistogram.h"
+#include "HandAnalysis/Tracking/DepthHistogram.h"
 
 #include <algorithm>
 #include <array>
 
-#include "Reports/Log.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include <cstdint>
 
-#include "Maps/Array2D.h"
-#include "Maps/Rect2D.h"
-#include "Tracking/SearchRegion.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Tracking/SearchRegion.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // Cuts a range of depths down to the nearest block of probable pixels in the box: what is behind a gap, as the body is
 // behind a hand, is no part of the hand.

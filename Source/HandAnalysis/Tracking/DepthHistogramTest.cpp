@@ -1,14 +1,14 @@
-#include "Tracking/DepthHistogram.h"
+#include "HandAnalysis/Tracking/DepthHistogram.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
 TEST(FindHandDepths, CutsOffTheBodyBehindTheHand) {
   constexpr int Body = 1800;
-  DepthScene scene(320, 240, Body);
+  TestDepthScene scene(320, 240, Body);
   scene.AddBall({0, 0, 1500}, 60);
   const Array2D<int32_t> probability(240, 320, 1);
   const Rect2D box = {140, 100, 180, 140};

@@ -1,9 +1,9 @@
-#include "Tracking/HandBoundaryCheck.h"
+#include "HandAnalysis/Tracking/HandBoundaryCheck.h"
 
 #include <algorithm>
 #include <array>
 
-#include "HandRays.h"
+#include "HandAnalysis/HandRays.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "Tracking/HandBoundaryCheck.h"
+#include "HandAnalysis/Tracking/HandBoundaryCheck.h"
 
 #include <gtest/gtest.h>
 
@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-#include "DepthScene.h"
-#include "HandRays.h"
+#include "HandAnalysis/HandRays.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ TEST(HandBoundaryCheck, AHandEndsOnAllSidesButThatOfItsArm) {
   };
   const XnPoint3D position = {0, 0, 1500};
   constexpr float HandMm = 60.0f;
-  DepthScene scene(640, 480);
+  TestDepthScene scene(640, 480);
   for (const Case& c : cases) {
     scene.Clear();
     Array2D<uint16_t>& depth = scene.Depth();

@@ -1,9 +1,9 @@
-#include "Tracking/HandMask.h"
+#include "HandAnalysis/Tracking/HandMask.h"
 
 #include <cmath>
 
-#include "Geometry/Vector3.h"
-#include "ImagePoint.h"
+#include "HandAnalysis/ImagePoint.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 void HandMask::SetResolution(int resolution) {
   m_labels.Assign(ResolutionHeights[resolution], ResolutionWidths[resolution], 0);

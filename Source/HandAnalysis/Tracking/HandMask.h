@@ -4,9 +4,9 @@
 
 #include <cstdint>
 
-#include "Maps/Array2D.h"
-#include "Maps/Rect2D.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // The pixels of the tracked hands and their forearms, which must not be learnt as background.
 class HandMask {

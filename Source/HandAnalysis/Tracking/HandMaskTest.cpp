@@ -1,14 +1,14 @@
-#include "Tracking/HandMask.h"
+#include "HandAnalysis/Tracking/HandMask.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
 TEST(HandMask, HoldsTheHandAndItsForearm) {
   // A wall just behind the hand, so that all of it counts as near. A pixel covers 10.4 mm.
-  DepthScene scene(160, 120, 1550);
+  TestDepthScene scene(160, 120, 1550);
   const XnPoint3D hand = {0, 0, 1500};
   struct Case {
     XnVector3D direction;

@@ -1,12 +1,12 @@
-#include "Tracking/HandSegmenter.h"
+#include "HandAnalysis/Tracking/HandSegmenter.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <numbers>
 
-#include "Geometry/Vector3.h"
-#include "HandRays.h"
+#include "HandAnalysis/HandRays.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 namespace {
 

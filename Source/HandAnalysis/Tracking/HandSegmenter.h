@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <optional>
 
-#include "Tracking/ZorHandPartition.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Tracking/ZorHandPartition.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
 
 // Finds out where the arm leaves a hand, and from that the direction in which the hand points.
 class HandSegmenter {

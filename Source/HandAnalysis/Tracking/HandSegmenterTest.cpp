@@ -1,22 +1,22 @@
-#include "Tracking/HandSegmenter.h"
+#include "HandAnalysis/Tracking/HandSegmenter.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
 constexpr XnPoint3D Hand = {0, 0, 1500};
 
 // A hand at the end of a forearm that comes from this direction.
-void AddArm(DepthScene& scene, const XnVector3D& from) {
+void AddArm(TestDepthScene& scene, const XnVector3D& from) {
   scene.AddBall(Hand, 60);
   scene.AddLimb(Hand, Hand + from * 400, 35);
 }
 
 TEST(HandSegmenter, PointsAwayFromTheArm) {
   for (const XnVector3D& from : {XnVector3D{0, -1, 0}, {1, 0, 0}, {-1, 0, 0}, {0.7f, -0.7f, 0}}) {
-    DepthScene scene;
+    TestDepthScene scene;
     AddArm(scene, from);
     HandSegmenter segmenter;
     segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
@@ -25,7 +25,7 @@ TEST(HandSegmenter, PointsAwayFromTheArm) {
 }
 
 TEST(HandSegmenter, PointsAtTheCameraWithTheArmBehind) {
-  DepthScene scene;
+  TestDepthScene scene;
   AddArm(scene, {0, -0.5f, 0.86f});
   HandSegmenter segmenter;
   segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
@@ -33,7 +33,7 @@ TEST(HandSegmenter, PointsAtTheCameraWithTheArmBehind) {
 }
 
 TEST(HandSegmenter, TurnsByThirtyDegreesAFrame) {
-  DepthScene scene;
+  TestDepthScene scene;
   AddArm(scene, {0, -1, 0});
   HandSegmenter segmenter;
   segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
@@ -45,7 +45,7 @@ TEST(HandSegmenter, TurnsByThirtyDegreesAFrame) {
 }
 
 TEST(HandSegmenter, MovesFromTheElbowUpToTheHand) {
-  DepthScene scene;
+  TestDepthScene scene;
   scene.AddLimb({0, 300, 1500}, {0, -90, 1500}, 40);
   HandSegmenter segmenter;
   const std::optional<XnPoint3D> moved = segmenter.Track(scene.Frame(1), nullptr, Hand, 1);
@@ -56,7 +56,7 @@ TEST(HandSegmenter, MovesFromTheElbowUpToTheHand) {
 }
 
 TEST(HandSegmenter, FindsNoArmOnAWall) {
-  DepthScene scene;
+  TestDepthScene scene;
   HandSegmenter segmenter;
   EXPECT_FALSE(segmenter.Track(scene.Frame(1), nullptr, {0, 0, 2500}, 1));
   EXPECT_EQ(segmenter.Direction().Z, -1);

@@ -1,4 +1,4 @@
-#include "Tracking/HandSize.h"
+#include "HandAnalysis/Tracking/HandSize.h"
 
 #include <cstdlib>
 

@@ -2,8 +2,8 @@
 
 #include <XnCppWrapper.h>
 
-#include "Maps/Rect2D.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // The extents of a hand's outline, in mm.
 struct HandSize {

@@ -1,14 +1,14 @@
-#include "Tracking/HandSize.h"
+#include "HandAnalysis/Tracking/HandSize.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
 TEST(MeasureHandSize, MeasuresUpToTheNextStepInDepth) {
   constexpr XnPoint3D Hand = {0, 0, 1500};
-  DepthScene scene(640, 480);
+  TestDepthScene scene(640, 480);
   scene.AddBall(Hand, 60);
   const HandSize size = MeasureHandSize(scene.Frame(1), Hand, Rect2D::Whole(640, 480));
   EXPECT_NEAR(size.width, 120, 6);

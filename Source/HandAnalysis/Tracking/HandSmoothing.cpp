@@ -1,8 +1,8 @@
-#include "Tracking/HandSmoothing.h"
+#include "HandAnalysis/Tracking/HandSmoothing.h"
 
 #include <algorithm>
 
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 void HandSmoothing::SetFactor(float factor) {
   m_fDistance = factor * 100;

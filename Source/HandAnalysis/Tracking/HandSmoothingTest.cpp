@@ -1,4 +1,4 @@
-#include "Tracking/HandSmoothing.h"
+#include "HandAnalysis/Tracking/HandSmoothing.h"
 
 #include <gtest/gtest.h>
 

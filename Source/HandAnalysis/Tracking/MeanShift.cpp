@@ -1,10 +1,10 @@
-#include "Tracking/MeanShift.h"
+#include "HandAnalysis/Tracking/MeanShift.h"
 
 #include <algorithm>
 #include <optional>
 
-#include "Geometry/Vector3.h"
-#include "Tracking/DepthHistogram.h"
+#include "HandAnalysis/Tracking/DepthHistogram.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 
 #include <cstdint>
 
-#include "Geometry/Box3D.h"
-#include "Maps/Array2D.h"
-#include "Maps/Rect2D.h"
-#include "Tracking/SearchRegion.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Tracking/SearchRegion.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Geometry/Box3D.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 struct MeanShiftSettings {
   int maxIterations = 5;

@@ -1,8 +1,8 @@
-#include "Tracking/MeanShift.h"
+#include "HandAnalysis/Tracking/MeanShift.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
@@ -27,7 +27,7 @@ protected:
     return Converge(frame, probability, settings, 33, Middle, direction, hand);
   }
 
-  DepthScene scene{320, 240};
+  TestDepthScene scene{320, 240};
   Array2D<int32_t> probability{240, 320, 0};
   MeanShiftSettings settings;
   HandSearch hand;

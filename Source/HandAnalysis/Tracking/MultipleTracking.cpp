@@ -1,4 +1,4 @@
-#include "Tracking/MultipleTracking.h"
+#include "HandAnalysis/Tracking/MultipleTracking.h"
 
 namespace MultipleTracking {
 

@@ -3,7 +3,7 @@
 #include <array>
 #include <limits>
 
-#include "Tracking/ZorHandTrackerBase.h"
+#include "HandAnalysis/Tracking/ZorHandTrackerBase.h"
 
 // A hand is searched in boxes of several sizes, and from there back in the frame before. The size that finds the way
 // back to where the hand was is the right one for this frame.

@@ -1,4 +1,4 @@
-#include "Tracking/SearchRegion.h"
+#include "HandAnalysis/Tracking/SearchRegion.h"
 
 #include <algorithm>
 #include <cmath>

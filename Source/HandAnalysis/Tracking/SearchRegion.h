@@ -4,9 +4,9 @@
 
 #include <limits>
 
-#include "Geometry/Box3D.h"
-#include "Maps/Rect2D.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Geometry/Box3D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // An interval of depths (mm), bounds included. A default one is empty.
 struct DepthRange {

@@ -1,8 +1,8 @@
-#include "Tracking/SearchRegion.h"
+#include "HandAnalysis/Tracking/SearchRegion.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
+#include "HandAnalysis/TestDepthScene.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ TEST(SearchRegion, ReachesFromWhereAHandWasToWhereItMayBe) {
       {10, {20, 205, 1580}, {-90, -40, -60, 55, 70, 90}},
       {500, position, Search.limit},
   };
-  DepthScene scene(640, 480);
+  TestDepthScene scene(640, 480);
   const ZoDepthMapContainer frame = scene.Frame(1);
   for (const Case& c : cases) {
     const SearchRegion region = ComputeSearchRegion(frame, position, c.uncertainty, c.lastSeen, Search);
@@ -41,7 +41,7 @@ TEST(SearchRegion, ReachesFromWhereAHandWasToWhereItMayBe) {
 }
 
 TEST(SearchRegion, EndsWhereTheCameraSeesNothing) {
-  DepthScene scene(640, 480);
+  TestDepthScene scene(640, 480);
   const ZoDepthMapContainer frame = scene.Frame(1);
   const auto regionAt = [&](const XnPoint3D& p) { return ComputeSearchRegion(frame, p, 10, p, Search); };
   const float edge = frame.converter->ProjectiveToRealWorld(0, 0, 1500).X;

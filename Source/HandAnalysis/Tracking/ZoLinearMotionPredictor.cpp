@@ -1,4 +1,4 @@
-#include "Tracking/ZoLinearMotionPredictor.h"
+#include "HandAnalysis/Tracking/ZoLinearMotionPredictor.h"
 
 #include <algorithm>
 

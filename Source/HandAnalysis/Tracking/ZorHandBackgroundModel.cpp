@@ -1,10 +1,10 @@
-#include "Tracking/ZorHandBackgroundModel.h"
+#include "HandAnalysis/Tracking/ZorHandBackgroundModel.h"
 
 #include <iostream>
 #include <utility>
 
-#include "Maps/WindowFilterKernels.h"
-#include "Tracking/BackgroundKernels.h"
+#include "HandAnalysis/Tracking/BackgroundKernels.h"
+#include "SensorUtilities/Maps/WindowFilterKernels.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <cstdint>
 
-#include "Maps/Array2D.h"
-#include "Maps/Rect2D.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // What the scene looks like without the tracked hands: for every pixel of the working resolution the shift that was
 // seen there. It learns only while there are hands.

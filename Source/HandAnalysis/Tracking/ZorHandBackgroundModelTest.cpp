@@ -1,4 +1,4 @@
-#include "Tracking/ZorHandBackgroundModel.h"
+#include "HandAnalysis/Tracking/ZorHandBackgroundModel.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
-#include "Tracking/ZorHandPartition.h"
+#include "HandAnalysis/Tracking/ZorHandPartition.h"
 
 #include <algorithm>
 
-#include "Geometry/Segment3D.h"
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/Segment3D.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 namespace {
 

@@ -8,11 +8,11 @@
 #include <utility>
 #include <vector>
 
-#include "Maps/Array2D.h"
-#include "Maps/BoundedList.h"
-#include "Maps/ConnectedComponentDetector.h"
-#include "Maps/Rect2D.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/BoundedList.h"
+#include "SensorUtilities/Maps/ConnectedComponentDetector.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 inline constexpr int MaxHands = 5;
 

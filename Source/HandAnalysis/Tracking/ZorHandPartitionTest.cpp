@@ -1,4 +1,4 @@
-#include "Tracking/ZorHandPartition.h"
+#include "HandAnalysis/Tracking/ZorHandPartition.h"
 
 #include <gmock/gmock.h>
 

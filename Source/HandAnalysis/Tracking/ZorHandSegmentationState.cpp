@@ -1,9 +1,9 @@
-#include "Tracking/ZorHandSegmentationState.h"
+#include "HandAnalysis/Tracking/ZorHandSegmentationState.h"
 
 #include <algorithm>
 #include <utility>
 
-#include "ImagePoint.h"
+#include "HandAnalysis/ImagePoint.h"
 
 namespace {
 

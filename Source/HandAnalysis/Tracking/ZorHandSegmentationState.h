@@ -4,15 +4,15 @@
 #include <span>
 #include <vector>
 
-#include "Geometry/Box3D.h"
-#include "Maps/Array2D.h"
-#include "Maps/ConnectedComponentDetector.h"
-#include "Maps/Rect2D.h"
-#include "Tracking/SearchRegion.h"
-#include "Tracking/ZoLinearMotionPredictor.h"
-#include "Tracking/ZorHandBackgroundModel.h"
-#include "Tracking/ZorHandPartition.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Tracking/SearchRegion.h"
+#include "HandAnalysis/Tracking/ZoLinearMotionPredictor.h"
+#include "HandAnalysis/Tracking/ZorHandBackgroundModel.h"
+#include "HandAnalysis/Tracking/ZorHandPartition.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Geometry/Box3D.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/ConnectedComponentDetector.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // How surely each pixel belongs to one hand: it is foreground, not part of another hand, and stands out in front of
 // what is 150 mm around it. A tracker builds this for the part of the frame where it looks.

@@ -1,13 +1,13 @@
-#include "Tracking/ZorHandTracker.h"
+#include "HandAnalysis/Tracking/ZorHandTracker.h"
 
 #include <algorithm>
 
-#include "Detection/ZoHeadDetector.h"
-#include "Geometry/Vector3.h"
-#include "Reports/Log.h"
-#include "Settings/SettingsTable.h"
-#include "Tracking/HandBoundaryCheck.h"
-#include "Tracking/MultipleTracking.h"
+#include "HandAnalysis/Detection/ZoHeadDetector.h"
+#include "HandAnalysis/Tracking/HandBoundaryCheck.h"
+#include "HandAnalysis/Tracking/MultipleTracking.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

@@ -6,18 +6,18 @@
 #include <span>
 #include <string>
 
-#include "Background/CyclicHistory.h"
-#include "Detection/ExtremePointTracker.h"
-#include "Tracking/HandSegmenter.h"
-#include "Tracking/HandSize.h"
-#include "Tracking/MeanShift.h"
-#include "Tracking/ZorHandBackgroundModel.h"
-#include "Tracking/ZorHandEventRecord.h"
-#include "Tracking/ZorHandPartition.h"
-#include "Tracking/ZorHandSegmentationState.h"
-#include "Tracking/ZorHandTrackerBase.h"
-#include "ZoDepthMapContainer.h"
-#include "ZorMultiResDepthMapContainer.h"
+#include "HandAnalysis/Detection/ExtremePointTracker.h"
+#include "HandAnalysis/Tracking/HandSegmenter.h"
+#include "HandAnalysis/Tracking/HandSize.h"
+#include "HandAnalysis/Tracking/MeanShift.h"
+#include "HandAnalysis/Tracking/ZorHandBackgroundModel.h"
+#include "HandAnalysis/Tracking/ZorHandEventRecord.h"
+#include "HandAnalysis/Tracking/ZorHandPartition.h"
+#include "HandAnalysis/Tracking/ZorHandSegmentationState.h"
+#include "HandAnalysis/Tracking/ZorHandTrackerBase.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "HandAnalysis/ZorMultiResDepthMapContainer.h"
+#include "SensorUtilities/Background/CyclicHistory.h"
 
 // What the trackers of one manager work on together.
 struct HandTrackingScene {

@@ -1,14 +1,14 @@
-#include "Tracking/ZorHandTrackerBase.h"
+#include "HandAnalysis/Tracking/ZorHandTrackerBase.h"
 
 #include <array>
 #include <cmath>
 #include <iostream>
 #include <sstream>
 
-#include "Geometry/Vector3.h"
-#include "Reports/Log.h"
-#include "Settings/INIFileCache.h"
-#include "Settings/SettingsTable.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Settings/INIFileCache.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

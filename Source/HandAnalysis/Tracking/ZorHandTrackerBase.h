@@ -5,10 +5,10 @@
 #include <cstdint>
 #include <string>
 
-#include "Geometry/Box3D.h"
-#include "Tracking/SearchRegion.h"
-#include "Tracking/ZoLinearMotionPredictor.h"
-#include "ZoDepthMapContainer.h"
+#include "HandAnalysis/Tracking/SearchRegion.h"
+#include "HandAnalysis/Tracking/ZoLinearMotionPredictor.h"
+#include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Geometry/Box3D.h"
 
 enum class TrackerState {
   Active,    // follows a hand

@@ -1,9 +1,9 @@
-#include "Tracking/ZorHandTrackerBase.h"
+#include "HandAnalysis/Tracking/ZorHandTrackerBase.h"
 
 #include <gtest/gtest.h>
 
-#include "DepthScene.h"
-#include "Settings/TestFile.h"
+#include "HandAnalysis/TestDepthScene.h"
+#include "SensorUtilities/Settings/TestFile.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ private:
 
 class HandTrackerBaseTest : public testing::Test {
 protected:
-  DepthScene scene;
+  TestDepthScene scene;
   ScriptedTracker tracker;
 };
 

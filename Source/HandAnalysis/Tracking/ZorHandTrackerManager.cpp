@@ -1,11 +1,11 @@
-#include "Tracking/ZorHandTrackerManager.h"
+#include "HandAnalysis/Tracking/ZorHandTrackerManager.h"
 
 #include <algorithm>
 #include <limits>
 
-#include "Geometry/Vector3.h"
-#include "Reports/Log.h"
-#include "Settings/SettingsTable.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 namespace {
 

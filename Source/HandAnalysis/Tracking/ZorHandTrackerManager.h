@@ -7,13 +7,13 @@
 #include <string>
 #include <vector>
 
-#include "Detection/ZorExtremePointsReporter.h"
-#include "Reports/ZoEventGenerator.h"
-#include "Tracking/AdditionalHandSearch.h"
-#include "Tracking/HandMask.h"
-#include "Tracking/ZorHandEventRecord.h"
-#include "Tracking/ZorHandTracker.h"
-#include "Tracking/ZorSatelliteTracker.h"
+#include "HandAnalysis/Detection/ZorExtremePointsReporter.h"
+#include "HandAnalysis/Tracking/AdditionalHandSearch.h"
+#include "HandAnalysis/Tracking/HandMask.h"
+#include "HandAnalysis/Tracking/ZorHandEventRecord.h"
+#include "HandAnalysis/Tracking/ZorHandTracker.h"
+#include "HandAnalysis/Tracking/ZorSatelliteTracker.h"
+#include "SensorUtilities/Reports/ZoEventGenerator.h"
 
 // Section "HandTrackerManager".
 struct HandTrackerManagerSettings {

@@ -1,13 +1,13 @@
-#include "Tracking/ZorHandTrackerManager.h"
+#include "HandAnalysis/Tracking/ZorHandTrackerManager.h"
 
 #include <gmock/gmock.h>
 
 #include <functional>
 #include <map>
 
-#include "DepthScene.h"
-#include "Settings/TestFile.h"
-#include "TestPerson.h"
+#include "HandAnalysis/TestDepthScene.h"
+#include "HandAnalysis/TestPerson.h"
+#include "SensorUtilities/Settings/TestFile.h"
 
 namespace {
 
@@ -45,7 +45,7 @@ protected:
     return -1;
   }
 
-  DepthScene scene{640, 480, 3000};
+  TestDepthScene scene{640, 480, 3000};
   ZorHandTrackerManager manager;
   int frame = 1;
   std::vector<std::string> events;  // kind and hand

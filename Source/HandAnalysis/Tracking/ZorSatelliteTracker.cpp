@@ -1,4 +1,4 @@
-#include "Tracking/ZorSatelliteTracker.h"
+#include "HandAnalysis/Tracking/ZorSatelliteTracker.h"
 
 bool ZorSatelliteTracker::StartAsSatellite(const ZoDepthMapContainer& frame) {
   const XnPoint3D expected = m_hand.Predictor().Predict(frame.timestamp).position;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Tracking/ZorHandTracker.h"
+#include "HandAnalysis/Tracking/ZorHandTracker.h"
 
 // Looks at once for a hand that its tracker has just lost: where it was last seen instead of where it was going. It
 // makes no maps of its own but searches those of the hand's tracker. Whoever runs it decides by Validate of

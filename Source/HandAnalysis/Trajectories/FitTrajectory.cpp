@@ -1,4 +1,4 @@
-#include "Trajectories/FitTrajectory.h"
+#include "HandAnalysis/Trajectories/FitTrajectory.h"
 
 #include <algorithm>
 #include <cmath>

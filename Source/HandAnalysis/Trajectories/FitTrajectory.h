@@ -4,7 +4,7 @@
 #include <optional>
 #include <span>
 
-#include "Trajectories/FittedTrajectory.h"
+#include "HandAnalysis/Trajectories/FittedTrajectory.h"
 
 // Marsaglia's multiply-with-carry generator.
 class MultiplyWithCarry {

@@ -1,10 +1,10 @@
-#include "Trajectories/FitTrajectory.h"
+#include "HandAnalysis/Trajectories/FitTrajectory.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "Trajectories/FittedMotion.h"
+#include "HandAnalysis/Trajectories/FittedMotion.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <optional>
 #include <vector>
 
-#include "Geometry/LineFit.h"
-#include "Trajectories/FittedTrajectory.h"
+#include "HandAnalysis/Trajectories/FittedTrajectory.h"
+#include "SensorUtilities/Geometry/LineFit.h"
 
 // A hand's movement as a chain of fitted stretches in the order of time. Neighbours that overlapped share the time at
 // which they were cut. Times are in microseconds.

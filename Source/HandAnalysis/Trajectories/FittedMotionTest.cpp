@@ -1,8 +1,8 @@
-#include "Trajectories/FittedMotion.h"
+#include "HandAnalysis/Trajectories/FittedMotion.h"
 
 #include <gtest/gtest.h>
 
-#include "Trajectories/MotionExtrema.h"
+#include "HandAnalysis/Trajectories/MotionExtrema.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "Trajectories/FittedTrajectory.h"
+#include "HandAnalysis/Trajectories/FittedTrajectory.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numeric>
 
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 int64_t ToMicroseconds(float seconds) {
   constexpr float Limit = 1e15f;

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <span>
 
-#include "Maps/BoundedList.h"
+#include "SensorUtilities/Maps/BoundedList.h"
 
 struct TimedPoint {
   int64_t timestamp = 0;  // microseconds

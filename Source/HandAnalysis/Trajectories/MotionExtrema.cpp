@@ -1,10 +1,10 @@
-#include "Trajectories/MotionExtrema.h"
+#include "HandAnalysis/Trajectories/MotionExtrema.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "Trajectories/FittedMotion.h"
+#include "HandAnalysis/Trajectories/FittedMotion.h"
 
 // A while in which a coordinate of the hand stayed near a turning point, or near the end of what is known.
 struct TrajectoryExtremum {

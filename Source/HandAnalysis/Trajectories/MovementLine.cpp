@@ -1,8 +1,8 @@
-#include "Trajectories/MovementLine.h"
+#include "HandAnalysis/Trajectories/MovementLine.h"
 
 #include <cmath>
 
-#include "Geometry/Matrix3x3.h"
+#include "SensorUtilities/Geometry/Matrix3x3.h"
 
 bool MovementLine::IsStraight(float minRatio2, float minRatio3) const {
   return std::sqrt(variances[0]) / std::sqrt(variances[1]) >= minRatio2 &&

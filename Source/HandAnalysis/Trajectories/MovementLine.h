@@ -3,8 +3,8 @@
 #include <array>
 #include <optional>
 
-#include "Geometry/Line3D.h"
-#include "Geometry/LineFit.h"
+#include "SensorUtilities/Geometry/Line3D.h"
+#include "SensorUtilities/Geometry/LineFit.h"
 
 // The line along which positions are spread most, and their variance along it and across.
 struct MovementLine {

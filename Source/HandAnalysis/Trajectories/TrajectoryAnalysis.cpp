@@ -1,10 +1,10 @@
-#include "Trajectories/TrajectoryAnalysis.h"
+#include "HandAnalysis/Trajectories/TrajectoryAnalysis.h"
 
 #include <algorithm>
 #include <iomanip>
 
-#include "Geometry/Vector3.h"
-#include "Trajectories/FitTrajectory.h"
+#include "HandAnalysis/Trajectories/FitTrajectory.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 namespace {
 

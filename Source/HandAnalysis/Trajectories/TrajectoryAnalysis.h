@@ -3,8 +3,8 @@
 #include <ostream>
 #include <vector>
 
-#include "Trajectories/FittedMotion.h"
-#include "Trajectories/MotionExtrema.h"
+#include "HandAnalysis/Trajectories/FittedMotion.h"
+#include "HandAnalysis/Trajectories/MotionExtrema.h"
 
 // Turns the positions of a hand, as they come in, into a smooth movement without outliers and its turning points.
 class TrajectoryAnalysis {

@@ -1,4 +1,4 @@
-#include "Trajectories/TrajectoryAnalysis.h"
+#include "HandAnalysis/Trajectories/TrajectoryAnalysis.h"
 
 #include <gtest/gtest.h>
 
@@ -6,7 +6,7 @@
 #include <numbers>
 #include <sstream>
 
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "Trajectories/ZoTrajectory.h"
+#include "HandAnalysis/Trajectories/ZoTrajectory.h"
 
 #include <algorithm>
 
-#include "Geometry/Vector3.h"
-#include "Reports/Log.h"
-#include "Trajectories/FittedTrajectory.h"
+#include "HandAnalysis/Trajectories/FittedTrajectory.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Reports/Log.h"
 
 void ZoTrajectory::AddPoint(const XnPoint3D& position, uint32_t frameId, int64_t timestamp) {
   // Frames may be missing. What their slots still hold is older than the ring is long.

@@ -5,7 +5,7 @@
 #include <array>
 #include <cstdint>
 
-#include "Tracking/HandSize.h"
+#include "HandAnalysis/Tracking/HandSize.h"
 
 // A hand in one frame.
 struct TrajectoryPoint {

@@ -1,4 +1,4 @@
-#include "Trajectories/ZoTrajectory.h"
+#include "HandAnalysis/Trajectories/ZoTrajectory.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "Floor/FloorDetector.h"
+#include "SceneAnalysis/Floor/FloorDetector.h"
 
 #include <algorithm>
 #include <utility>

@@ -2,13 +2,13 @@
 
 #include <string>
 
-#include "Floor/FloorGeometry.h"
-#include "Floor/FloorPlane.h"
-#include "Floor/FloorPlaneSearch.h"
-#include "Floor/RegionMask.h"
-#include "Maps/MapView.h"
-#include "Reports/ProfileFile.h"
-#include "ScenePoint.h"
+#include "SceneAnalysis/Floor/FloorGeometry.h"
+#include "SceneAnalysis/Floor/FloorPlane.h"
+#include "SceneAnalysis/Floor/FloorPlaneSearch.h"
+#include "SceneAnalysis/Floor/RegionMask.h"
+#include "SceneAnalysis/ScenePoint.h"
+#include "SensorUtilities/Maps/MapView.h"
+#include "SensorUtilities/Reports/ProfileFile.h"
 
 // Finds the floor as a plane in the background and keeps it from frame to frame, better with every one.
 class FloorDetector {

@@ -1,11 +1,11 @@
-#include "Floor/FloorDetector.h"
+#include "SceneAnalysis/Floor/FloorDetector.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 
-#include "Frames/Resolution.h"
-#include "MockDepth.h"
+#include "SensorUtilities/Frames/Resolution.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

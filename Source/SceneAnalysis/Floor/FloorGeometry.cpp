@@ -1,4 +1,4 @@
-#include "Floor/FloorGeometry.h"
+#include "SceneAnalysis/Floor/FloorGeometry.h"
 
 #include <algorithm>
 

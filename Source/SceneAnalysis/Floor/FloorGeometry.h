@@ -3,9 +3,9 @@
 #include <cstdint>
 #include <vector>
 
-#include "Floor/FloorPlane.h"
-#include "Frames/ShiftTables.h"
-#include "Frames/WorldPointConverter.h"
+#include "SceneAnalysis/Floor/FloorPlane.h"
+#include "SensorUtilities/Frames/ShiftTables.h"
+#include "SensorUtilities/Frames/WorldPointConverter.h"
 
 // The device's geometry, prepared for planes in shift space.
 class FloorGeometry {

@@ -1,6 +1,6 @@
-#include "Floor/FloorKernels.h"
+#include "SceneAnalysis/Floor/FloorKernels.h"
 
-#include "Floor/FloorPlane.h"
+#include "SceneAnalysis/Floor/FloorPlane.h"
 
 namespace KERNEL_PATH {
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Maps/KernelPath.h"
+#include "SensorUtilities/Maps/KernelPath.h"
 
 // One row of a plane in shift space: the shift at column x is (start + x * step) >> 10.
 struct PlaneRow {

@@ -1,4 +1,4 @@
-#include "Floor/FloorPlane.h"
+#include "SceneAnalysis/Floor/FloorPlane.h"
 
 std::optional<ShiftPlane> PlaneFit::Solve() const {
   const double xx = m_xx, xy = m_xy, yy = m_yy, x = m_x, y = m_y, n = m_n, xs = m_xs, ys = m_ys, s = m_s;

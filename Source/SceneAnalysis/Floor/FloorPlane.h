@@ -6,8 +6,8 @@
 #include <cstdint>
 #include <optional>
 
-#include "Floor/FloorKernels.h"
-#include "Maps/Array2D.h"
+#include "SceneAnalysis/Floor/FloorKernels.h"
+#include "SensorUtilities/Maps/Array2D.h"
 
 // A plane of the room as the camera sees it: the shift is a linear function of the pixel's column and row.
 struct ShiftPlane {

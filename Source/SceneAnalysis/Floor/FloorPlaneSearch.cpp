@@ -1,10 +1,10 @@
-#include "Floor/FloorPlaneSearch.h"
+#include "SceneAnalysis/Floor/FloorPlaneSearch.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Maps/DownscaleKernels.h"
-#include "Maps/WindowFilterKernels.h"
+#include "SensorUtilities/Maps/DownscaleKernels.h"
+#include "SensorUtilities/Maps/WindowFilterKernels.h"
 
 namespace {
 

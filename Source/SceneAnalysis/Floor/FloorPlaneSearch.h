@@ -4,10 +4,10 @@
 #include <optional>
 #include <vector>
 
-#include "Floor/FloorGeometry.h"
-#include "Floor/FloorPlane.h"
-#include "Floor/RegionMask.h"
-#include "Maps/MapView.h"
+#include "SceneAnalysis/Floor/FloorGeometry.h"
+#include "SceneAnalysis/Floor/FloorPlane.h"
+#include "SceneAnalysis/Floor/RegionMask.h"
+#include "SensorUtilities/Maps/MapView.h"
 
 // Finds a floor of which nothing is known yet: looks for small patches in the lower third of the background that face
 // up, and fits a plane to those that lie about equally far below the camera.

@@ -1,9 +1,9 @@
-#include "Floor/RegionMask.h"
+#include "SceneAnalysis/Floor/RegionMask.h"
 
 #include <cmath>
 #include <numbers>
 
-#include "Maps/Rect2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "Maps/Array2D.h"
-#include "ScenePoint.h"
+#include "SceneAnalysis/ScenePoint.h"
+#include "SensorUtilities/Maps/Array2D.h"
 
 // The pixels inside a polygon of scene points. Less than three points bound nothing: every pixel counts.
 class RegionMask {

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Maps/KernelPath.h"
+#include "SensorUtilities/Maps/KernelPath.h"
 
 // Stands for pixels without depth, which are far behind everything.
 inline constexpr uint16_t NoDepthDistance = 20000;  // mm

@@ -1,4 +1,4 @@
-#include "Motion/EdgeKernels.h"
+#include "SceneAnalysis/Motion/EdgeKernels.h"
 
 #include <gtest/gtest.h>
 

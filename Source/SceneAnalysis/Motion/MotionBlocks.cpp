@@ -1,10 +1,10 @@
-#include "Motion/MotionBlocks.h"
+#include "SceneAnalysis/Motion/MotionBlocks.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
 
-#include "Motion/EdgeKernels.h"
+#include "SceneAnalysis/Motion/EdgeKernels.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <span>
 #include <vector>
 
-#include "Maps/Array2D.h"
-#include "Maps/MapView.h"
-#include "RoomProjection.h"
+#include "SceneAnalysis/RoomProjection.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/MapView.h"
 
 // A run of pixels of one row, with a depth edge on either side.
 struct MotionSegment {

@@ -1,8 +1,8 @@
-#include "Motion/MotionCluster.h"
+#include "SceneAnalysis/Motion/MotionCluster.h"
 
 #include <algorithm>
 
-#include "Grouping.h"
+#include "SceneAnalysis/Grouping.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "Motion/MotionBlocks.h"
+#include "SceneAnalysis/Motion/MotionBlocks.h"
 
 // A group of upright bars that overlap: all that can be a person in one frame. Means are weighted by area; x and depth
 // in mm.

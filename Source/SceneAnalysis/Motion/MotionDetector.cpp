@@ -1,9 +1,9 @@
-#include "Motion/MotionDetector.h"
+#include "SceneAnalysis/Motion/MotionDetector.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Motion/EdgeKernels.h"
+#include "SceneAnalysis/Motion/EdgeKernels.h"
 
 namespace {
 

@@ -3,13 +3,13 @@
 #include <string>
 #include <vector>
 
-#include "Maps/Array2D.h"
-#include "Maps/MapView.h"
-#include "Motion/MotionBlocks.h"
-#include "Motion/MotionCluster.h"
-#include "Motion/Suspect.h"
-#include "Reports/ProfileFile.h"
-#include "RoomProjection.h"
+#include "SceneAnalysis/Motion/MotionBlocks.h"
+#include "SceneAnalysis/Motion/MotionCluster.h"
+#include "SceneAnalysis/Motion/Suspect.h"
+#include "SceneAnalysis/RoomProjection.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/MapView.h"
+#include "SensorUtilities/Reports/ProfileFile.h"
 
 // What the detector sees of a frame: maps of one size.
 struct MotionFrame {

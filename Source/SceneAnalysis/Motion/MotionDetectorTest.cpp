@@ -1,8 +1,8 @@
-#include "Motion/MotionDetector.h"
+#include "SceneAnalysis/Motion/MotionDetector.h"
 
 #include <gtest/gtest.h>
 
-#include "MockDepth.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

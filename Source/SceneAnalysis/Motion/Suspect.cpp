@@ -1,4 +1,4 @@
-#include "Motion/Suspect.h"
+#include "SceneAnalysis/Motion/Suspect.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,9 +2,9 @@
 
 #include <array>
 
-#include "Geometry/Box3D.h"
-#include "Motion/MotionCluster.h"
-#include "RoomProjection.h"
+#include "SceneAnalysis/Motion/MotionCluster.h"
+#include "SceneAnalysis/RoomProjection.h"
+#include "SensorUtilities/Geometry/Box3D.h"
 
 // A cluster of upright bars that the motion detector follows. It is confirmed once it is as tall as a person may be and
 // both its sides have moved.

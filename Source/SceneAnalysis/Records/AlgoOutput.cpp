@@ -1,12 +1,12 @@
-#include "Records/AlgoOutput.h"
+#include "SceneAnalysis/Records/AlgoOutput.h"
 
 #include <algorithm>
 #include <filesystem>
 #include <iostream>
 
-#include "Frames/RecordingSource.h"
-#include "Frames/Resolution.h"
-#include "Reports/Log.h"
+#include "SensorUtilities/Frames/RecordingSource.h"
+#include "SensorUtilities/Frames/Resolution.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

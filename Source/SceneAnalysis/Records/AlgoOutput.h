@@ -7,7 +7,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "Maps/MapView.h"
+#include "SensorUtilities/Maps/MapView.h"
 
 // A file with what an algorithm gave for each frame of a recording:
 //

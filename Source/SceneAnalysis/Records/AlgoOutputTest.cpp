@@ -1,4 +1,4 @@
-#include "Records/AlgoOutput.h"
+#include "SceneAnalysis/Records/AlgoOutput.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -7,9 +7,9 @@
 #include <filesystem>
 #include <sstream>
 
-#include "Records/BSOutput.h"
-#include "Records/SAOutput.h"
-#include "Records/SKOutput.h"
+#include "SceneAnalysis/Records/BSOutput.h"
+#include "SceneAnalysis/Records/SAOutput.h"
+#include "SceneAnalysis/Records/SKOutput.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Records/AlgoOutput.h"
+#include "SceneAnalysis/Records/AlgoOutput.h"
 
 // A map for each frame, such as the parts of one user's body.
 class BSOutput : public AlgoOutput {

@@ -1,4 +1,4 @@
-#include "Records/FrameTextDump.h"
+#include "SceneAnalysis/Records/FrameTextDump.h"
 
 #include <algorithm>
 

@@ -2,11 +2,11 @@
 
 #include <ostream>
 
-#include "Farfield.h"
-#include "Floor/FloorDetector.h"
-#include "Maps/MapView.h"
-#include "Motion/MotionDetector.h"
-#include "Users/UserSegmentation.h"
+#include "SceneAnalysis/Farfield.h"
+#include "SceneAnalysis/Floor/FloorDetector.h"
+#include "SceneAnalysis/Motion/MotionDetector.h"
+#include "SceneAnalysis/Segmentation/UserSegmentation.h"
+#include "SensorUtilities/Maps/MapView.h"
 
 // Everything that the stages found out about a frame, as text: two runs over a recording can be compared line by line.
 // The labels are user ids.

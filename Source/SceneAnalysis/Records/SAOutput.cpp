@@ -1,4 +1,4 @@
-#include "Records/SAOutput.h"
+#include "SceneAnalysis/Records/SAOutput.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include <array>
 
-#include "Floor/FloorPlane.h"
-#include "Geometry/Box3D.h"
-#include "Records/AlgoOutput.h"
+#include "SceneAnalysis/Floor/FloorPlane.h"
+#include "SceneAnalysis/Records/AlgoOutput.h"
+#include "SensorUtilities/Geometry/Box3D.h"
 
 // The scene analysis of a recording: for each frame the floor, the user ids and a box around all users.
 class SAOutput : public AlgoOutput {

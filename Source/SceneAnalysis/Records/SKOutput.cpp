@@ -1,4 +1,4 @@
-#include "Records/SKOutput.h"
+#include "SceneAnalysis/Records/SKOutput.h"
 
 bool SKOutput::GetFrame() {
   m_records.clear();

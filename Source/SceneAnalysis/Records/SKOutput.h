@@ -3,7 +3,7 @@
 #include <array>
 #include <vector>
 
-#include "Records/AlgoOutput.h"
+#include "SceneAnalysis/Records/AlgoOutput.h"
 
 // Skeletons: for each frame a record for each user. Such recordings can only be read.
 class SKOutput : public AlgoOutput {

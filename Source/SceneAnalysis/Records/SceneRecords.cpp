@@ -1,9 +1,9 @@
-#include "Records/SceneRecords.h"
+#include "SceneAnalysis/Records/SceneRecords.h"
 
-#include "Frames/RecordingSource.h"
-#include "Frames/Resolution.h"
-#include "Records/FrameTextDump.h"
-#include "SceneAnalyzer.h"
+#include "SceneAnalysis/Records/FrameTextDump.h"
+#include "SceneAnalysis/SceneAnalyzer.h"
+#include "SensorUtilities/Frames/RecordingSource.h"
+#include "SensorUtilities/Frames/Resolution.h"
 
 void SceneRecords::Init(const SceneAnalyzerSettings& settings, const std::string& recordingSource) {
   const std::string source = recordingSource.empty() ? "SENSOR.oni" : recordingSource;

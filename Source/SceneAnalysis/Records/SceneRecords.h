@@ -3,8 +3,8 @@
 #include <fstream>
 #include <string>
 
-#include "Records/SAOutput.h"
-#include "SceneAnalyzerSettings.h"
+#include "SceneAnalysis/Records/SAOutput.h"
+#include "SceneAnalysis/SceneAnalyzerSettings.h"
 
 class SceneAnalyzer;
 

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "RoomProjection.h"
+#include "SceneAnalysis/RoomProjection.h"
 
 // What size a person has, in millimetres.
 inline constexpr int MinPersonHeight = 800;

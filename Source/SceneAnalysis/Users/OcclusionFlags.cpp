@@ -1,8 +1,8 @@
-#include "Users/OcclusionFlags.h"
+#include "SceneAnalysis/Users/OcclusionFlags.h"
 
 #include <algorithm>
 
-#include "Users/UserExtent.h"
+#include "SceneAnalysis/Users/UserExtent.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Users/SceneUsers.h"
-#include "Users/SegmentationFrame.h"
+#include "SceneAnalysis/Components/SegmentationFrame.h"
+#include "SceneAnalysis/Users/SceneUsers.h"
 
 // Once the records of a frame are up to date: who is cut off by an edge of the picture, who hides whom, and who is
 // hidden by something without depth.

@@ -1,9 +1,9 @@
-#include "Users/OcclusionFlags.h"
+#include "SceneAnalysis/Users/OcclusionFlags.h"
 
 #include <gtest/gtest.h>
 
-#include "Users/TestFrame.h"
-#include "Users/UserUpdate.h"
+#include "SceneAnalysis/Segmentation/TestFrame.h"
+#include "SceneAnalysis/Users/UserUpdate.h"
 
 namespace {
 

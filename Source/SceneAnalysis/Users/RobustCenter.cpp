@@ -1,10 +1,10 @@
-#include "Users/RobustCenter.h"
+#include "SceneAnalysis/Users/RobustCenter.h"
 
 #include <algorithm>
 #include <numeric>
 #include <optional>
 
-#include "Users/BodySize.h"
+#include "SceneAnalysis/Users/BodySize.h"
 
 namespace {
 

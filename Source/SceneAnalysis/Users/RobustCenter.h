@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "Users/SceneUsers.h"
-#include "Users/SegmentationFrame.h"
+#include "SceneAnalysis/Components/SegmentationFrame.h"
+#include "SceneAnalysis/Users/SceneUsers.h"
 
 // How one user's pixels spread over the columns and over the depth. A depth bin is 2^binBits millimetres wide. The
 // object is kept for its storage.

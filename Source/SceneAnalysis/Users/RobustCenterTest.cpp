@@ -1,9 +1,9 @@
-#include "Users/RobustCenter.h"
+#include "SceneAnalysis/Users/RobustCenter.h"
 
 #include <gtest/gtest.h>
 
-#include "Users/TestFrame.h"
-#include "Users/UserUpdate.h"
+#include "SceneAnalysis/Segmentation/TestFrame.h"
+#include "SceneAnalysis/Users/UserUpdate.h"
 
 namespace {
 

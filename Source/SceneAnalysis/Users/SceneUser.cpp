@@ -1,4 +1,4 @@
-#include "Users/SceneUser.h"
+#include "SceneAnalysis/Users/SceneUser.h"
 
 #include <algorithm>
 

@@ -3,11 +3,11 @@
 #include <array>
 #include <cstdint>
 
-#include "Geometry/Box3D.h"
-#include "Maps/BoundedList.h"
-#include "Motion/Suspect.h"
-#include "RoomProjection.h"
-#include "Users/ComponentTable.h"
+#include "SceneAnalysis/Components/ComponentTable.h"
+#include "SceneAnalysis/Motion/Suspect.h"
+#include "SceneAnalysis/RoomProjection.h"
+#include "SensorUtilities/Geometry/Box3D.h"
+#include "SensorUtilities/Maps/BoundedList.h"
 
 // What user segmentation remembers of a person from frame to frame. Image boxes hold columns and rows of the analysis
 // resolution with the depth in millimetres, room boxes millimetres.

@@ -1,4 +1,4 @@
-#include "Users/SceneUsers.h"
+#include "SceneAnalysis/Users/SceneUsers.h"
 
 SceneUsers::SceneUsers() {
   for (int id = 0; id <= MaxUsers; ++id)

@@ -2,8 +2,8 @@
 
 #include <vector>
 
-#include "Users/ComponentTable.h"
-#include "Users/SceneUser.h"
+#include "SceneAnalysis/Components/ComponentTable.h"
+#include "SceneAnalysis/Users/SceneUser.h"
 
 // The records of all users by id, and the ids that are free.
 class SceneUsers {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "Users/ComponentTable.h"
+#include "SceneAnalysis/Components/ComponentTable.h"
 
 // By two user ids: the area (mm2) of the first one's components that did not change and was the second one's in the
 // frame before. Users touch where it is above TouchingArea.

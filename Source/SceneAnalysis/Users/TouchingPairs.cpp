@@ -1,9 +1,9 @@
-#include "Users/TouchingPairs.h"
+#include "SceneAnalysis/Users/TouchingPairs.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Users/BodySize.h"
+#include "SceneAnalysis/Users/BodySize.h"
 
 namespace {
 

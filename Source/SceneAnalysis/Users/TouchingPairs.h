@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Users/SceneUsers.h"
-#include "Users/SegmentationFrame.h"
-#include "Users/TouchingPair.h"
-#include "Users/UserUpdate.h"
+#include "SceneAnalysis/Components/SegmentationFrame.h"
+#include "SceneAnalysis/Users/SceneUsers.h"
+#include "SceneAnalysis/Users/TouchingPair.h"
+#include "SceneAnalysis/Users/UserUpdate.h"
 
 // Keeps the pairs of users who touch: meets, follows and forgets them. A user who has shrunk to a remnant is taken over
 // by the older one whom he touches, with his components and measures.

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "ShadowMask.h"
-#include "Users/ComponentTable.h"
-#include "Users/SceneUsers.h"
-#include "Users/SegmentationFrame.h"
+#include "SceneAnalysis/Components/ComponentTable.h"
+#include "SceneAnalysis/Components/SegmentationFrame.h"
+#include "SceneAnalysis/ShadowMask.h"
+#include "SceneAnalysis/Users/SceneUsers.h"
 
 inline constexpr int OccluderGap = 100;  // mm that something in front of a user is nearer, at least
 

@@ -1,8 +1,8 @@
-#include "Users/UserUpdate.h"
+#include "SceneAnalysis/Users/UserUpdate.h"
 
-#include "Users/OcclusionFlags.h"
-#include "Users/TouchingPairs.h"
-#include "Users/UserExtent.h"
+#include "SceneAnalysis/Users/OcclusionFlags.h"
+#include "SceneAnalysis/Users/TouchingPairs.h"
+#include "SceneAnalysis/Users/UserExtent.h"
 
 namespace {
 

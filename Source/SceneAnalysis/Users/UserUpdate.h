@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Users/ComponentTable.h"
-#include "Users/SceneUsers.h"
-#include "Users/SegmentationFrame.h"
-#include "Users/TouchingPair.h"
+#include "SceneAnalysis/Components/ComponentTable.h"
+#include "SceneAnalysis/Components/SegmentationFrame.h"
+#include "SceneAnalysis/Users/SceneUsers.h"
+#include "SceneAnalysis/Users/TouchingPair.h"
 
 // What a user's components of this frame add up to.
 struct UserMeasures {

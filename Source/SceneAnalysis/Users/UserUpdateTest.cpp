@@ -1,9 +1,9 @@
-#include "Users/UserUpdate.h"
+#include "SceneAnalysis/Users/UserUpdate.h"
 
 #include <gtest/gtest.h>
 
-#include "Users/TestFrame.h"
-#include "Users/TouchingPairs.h"
+#include "SceneAnalysis/Segmentation/TestFrame.h"
+#include "SceneAnalysis/Users/TouchingPairs.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "Background/CameraMotion.h"
+#include "SensorUtilities/Background/CameraMotion.h"
 
 #include <gtest/gtest.h>
 

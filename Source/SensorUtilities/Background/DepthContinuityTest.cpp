@@ -1,4 +1,4 @@
-#include "Background/DepthContinuity.h"
+#include "SensorUtilities/Background/DepthContinuity.h"
 
 #include <gtest/gtest.h>
 

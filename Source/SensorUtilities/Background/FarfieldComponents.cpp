@@ -1,9 +1,9 @@
-#include "Background/FarfieldComponents.h"
+#include "SensorUtilities/Background/FarfieldComponents.h"
 
 #include <algorithm>
 #include <limits>
 
-#include "Background/ZoFarfieldKernels.h"
+#include "SensorUtilities/Background/ZoFarfieldKernels.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include <cstdint>
 #include <vector>
 
-#include "Background/DepthContinuity.h"
-#include "Background/FarfieldFrame.h"
-#include "Maps/Array2D.h"
-#include "Maps/ConnectedComponentDetector.h"
+#include "SensorUtilities/Background/DepthContinuity.h"
+#include "SensorUtilities/Background/FarfieldFrame.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/ConnectedComponentDetector.h"
 
 // A connected region of the foreground.
 struct FarfieldComponent {

@@ -1,6 +1,6 @@
-#include "Background/FarfieldFrame.h"
+#include "SensorUtilities/Background/FarfieldFrame.h"
 
-#include "Frames/SensorDataStore.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
 
 FarfieldFrame::FarfieldFrame(SensorDataStore& store, int resolution)
     : timestamp(store.Timestamp()),

@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "Background/ZoFarfieldKernels.h"
-#include "Maps/MapView.h"
+#include "SensorUtilities/Background/ZoFarfieldKernels.h"
+#include "SensorUtilities/Maps/MapView.h"
 
 class SensorDataStore;
 

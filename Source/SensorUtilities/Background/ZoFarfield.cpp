@@ -1,12 +1,12 @@
-#include "Background/ZoFarfield.h"
+#include "SensorUtilities/Background/ZoFarfield.h"
 
 #include <algorithm>
 #include <cstdlib>
 
-#include "Frames/Resolution.h"
-#include "Frames/SensorDataStore.h"
-#include "Frames/SensorError.h"
-#include "Reports/Log.h"
+#include "SensorUtilities/Frames/Resolution.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
+#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

@@ -9,13 +9,13 @@
 #include <string>
 #include <vector>
 
-#include "Background/CameraMotion.h"
-#include "Background/DepthContinuity.h"
-#include "Background/FarfieldComponents.h"
-#include "Background/FarfieldFrame.h"
-#include "Frames/WorldPointConverter.h"
-#include "Maps/Array2D.h"
-#include "Reports/ProfileFile.h"
+#include "SensorUtilities/Background/CameraMotion.h"
+#include "SensorUtilities/Background/DepthContinuity.h"
+#include "SensorUtilities/Background/FarfieldComponents.h"
+#include "SensorUtilities/Background/FarfieldFrame.h"
+#include "SensorUtilities/Frames/WorldPointConverter.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Reports/ProfileFile.h"
 
 // Learns the static scene behind people and hands: for every pixel the farthest shift value that was stable there.
 // Whatever is measurably nearer is foreground. It notices when the camera moves or its view is blocked and learns anew

@@ -1,8 +1,8 @@
-#include "Background/ZoFarfieldKernels.h"
+#include "SensorUtilities/Background/ZoFarfieldKernels.h"
 
 #include <algorithm>
 
-#include "Maps/LaneMask.h"
+#include "SensorUtilities/Maps/LaneMask.h"
 
 namespace KERNEL_PATH {
 namespace {

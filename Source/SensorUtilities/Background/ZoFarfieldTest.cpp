@@ -1,9 +1,9 @@
-#include "Background/ZoFarfield.h"
+#include "SensorUtilities/Background/ZoFarfield.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "Background/FarfieldScene.h"
+#include "SensorUtilities/Background/TestFarfieldScene.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ protected:
   }
   int BackgroundInTheMiddle() const { return m_model.Background()(80, 60); }
 
-  FarfieldScene m_scene{QQVGA};
+  TestFarfieldScene m_scene{QQVGA};
   ZoFarfield m_model;
 };
 

@@ -1,4 +1,4 @@
-#include "Frames/FrameKernels.h"
+#include "SensorUtilities/Frames/FrameKernels.h"
 
 namespace KERNEL_PATH {
 

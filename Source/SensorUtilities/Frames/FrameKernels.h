@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Maps/KernelPath.h"
+#include "SensorUtilities/Maps/KernelPath.h"
 
 // The two loops that take in a depth frame.
 

@@ -1,4 +1,4 @@
-#include "Frames/FrameKernels.h"
+#include "SensorUtilities/Frames/FrameKernels.h"
 
 #include <gtest/gtest.h>
 
@@ -6,9 +6,9 @@
 #include <random>
 #include <vector>
 
-#include "Frames/LabelKernels.h"
-#include "Maps/DownscaleKernels.h"
-#include "MockDepth.h"
+#include "SensorUtilities/Frames/LabelKernels.h"
+#include "SensorUtilities/Maps/DownscaleKernels.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "Frames/LabelKernels.h"
+#include "SensorUtilities/Frames/LabelKernels.h"
 
 #include <algorithm>
 #include <cstddef>

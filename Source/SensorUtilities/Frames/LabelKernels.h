@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Maps/KernelPath.h"
+#include "SensorUtilities/Maps/KernelPath.h"
 
 // Carries coarse labels over to a depth map that is "factor" times as wide and as high, and fineWidth pixels per row.
 // The fine labels must be 0 beforehand.

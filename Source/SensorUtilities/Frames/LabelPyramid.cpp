@@ -1,11 +1,11 @@
-#include "Frames/LabelPyramid.h"
+#include "SensorUtilities/Frames/LabelPyramid.h"
 
 #include <new>
 
-#include "Frames/LabelKernels.h"
-#include "Frames/MapMetaData.h"
-#include "Frames/SensorDataStore.h"
-#include "Reports/Log.h"
+#include "SensorUtilities/Frames/LabelKernels.h"
+#include "SensorUtilities/Frames/MapMetaData.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

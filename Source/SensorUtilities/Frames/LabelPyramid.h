@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Frames/Pyramid.h"
+#include "SensorUtilities/Frames/Pyramid.h"
 
 // User labels, 0 for nobody. Finer levels follow the edges of the frame store's depth maps.
 class LabelPyramid : public Pyramid<xn::SceneMetaData> {

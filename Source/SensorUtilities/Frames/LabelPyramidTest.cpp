@@ -1,10 +1,10 @@
-#include "Frames/LabelPyramid.h"
+#include "SensorUtilities/Frames/LabelPyramid.h"
 
 #include <gtest/gtest.h>
 
-#include "Frames/MapMetaData.h"
-#include "Frames/SensorDataStore.h"
-#include "MockDepth.h"
+#include "SensorUtilities/Frames/MapMetaData.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "Frames/MapMetaData.h"
+#include "SensorUtilities/Frames/MapMetaData.h"
 
 #include <algorithm>
 #include <new>

@@ -1,11 +1,11 @@
-#include "Frames/MultiResContainer.h"
+#include "SensorUtilities/Frames/MultiResContainer.h"
 
 #include <algorithm>
 
-#include "Frames/SensorError.h"
-#include "Maps/BoxMinFilter.h"
-#include "Maps/DownscaleKernels.h"
-#include "Maps/WindowFilterKernels.h"
+#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Maps/BoxMinFilter.h"
+#include "SensorUtilities/Maps/DownscaleKernels.h"
+#include "SensorUtilities/Maps/WindowFilterKernels.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include <cstdint>
 #include <span>
 
-#include "Frames/Resolution.h"
-#include "Frames/SensorDataStore.h"
-#include "Maps/Array2D.h"
-#include "Maps/MapView.h"
-#include "Maps/Rect2D.h"
+#include "SensorUtilities/Frames/Resolution.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/MapView.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // What the skeleton tracker sees of the current frame at one resolution. Maps that are not there are empty.
 struct MultiResLevel {

@@ -1,12 +1,12 @@
-#include "Frames/MultiResContainer.h"
+#include "SensorUtilities/Frames/MultiResContainer.h"
 
 #include <gmock/gmock.h>
 
 #include <algorithm>
 #include <array>
 
-#include "Frames/SensorError.h"
-#include "MockDepth.h"
+#include "SensorUtilities/Frames/SensorError.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "Frames/Pyramid.h"
+#include "SensorUtilities/Frames/Pyramid.h"
 
-#include "Frames/MapMetaData.h"
-#include "Frames/SensorError.h"
-#include "Maps/DownscaleKernels.h"
+#include "SensorUtilities/Frames/MapMetaData.h"
+#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Maps/DownscaleKernels.h"
 
 template <class T>
 T& Pyramid<T>::GetLevel(int resolution) {

@@ -5,8 +5,8 @@
 #include <array>
 #include <cstdint>
 
-#include "Frames/Resolution.h"
-#include "Maps/Array2D.h"
+#include "SensorUtilities/Frames/Resolution.h"
+#include "SensorUtilities/Maps/Array2D.h"
 
 // One map at the six internal resolutions. The native level is filled from outside; the others are derived from it
 // when somebody asks for them, and kept until the native level is filled again.

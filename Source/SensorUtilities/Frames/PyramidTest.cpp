@@ -1,9 +1,9 @@
-#include "Frames/Pyramid.h"
+#include "SensorUtilities/Frames/Pyramid.h"
 
 #include <gtest/gtest.h>
 
-#include "Frames/MapMetaData.h"
-#include "Frames/SensorError.h"
+#include "SensorUtilities/Frames/MapMetaData.h"
+#include "SensorUtilities/Frames/SensorError.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "Frames/RecordingSource.h"
+#include "SensorUtilities/Frames/RecordingSource.h"
 
 std::string GetRecordingSource(const xn::Context& context) {
   xn::Player player;

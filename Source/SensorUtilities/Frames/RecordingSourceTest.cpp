@@ -1,10 +1,10 @@
-#include "Frames/RecordingSource.h"
+#include "SensorUtilities/Frames/RecordingSource.h"
 
 #include <gtest/gtest.h>
 
-#include "Frames/SensorDataStore.h"
-#include "MockDepth.h"
-#include "Settings/TestFile.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
+#include "SensorUtilities/Settings/TestFile.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

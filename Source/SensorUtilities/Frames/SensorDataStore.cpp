@@ -1,14 +1,14 @@
-#include "Frames/SensorDataStore.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
 
 #include <algorithm>
 
-#include "Frames/FrameKernels.h"
-#include "Frames/MapMetaData.h"
-#include "Frames/RecordingSource.h"
-#include "Frames/SensorError.h"
-#include "Maps/DownscaleKernels.h"
-#include "Maps/MapView.h"
-#include "Reports/Log.h"
+#include "SensorUtilities/Frames/FrameKernels.h"
+#include "SensorUtilities/Frames/MapMetaData.h"
+#include "SensorUtilities/Frames/RecordingSource.h"
+#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Maps/DownscaleKernels.h"
+#include "SensorUtilities/Maps/MapView.h"
+#include "SensorUtilities/Reports/Log.h"
 
 namespace {
 

@@ -6,10 +6,10 @@
 #include <optional>
 #include <string>
 
-#include "Frames/Pyramid.h"
-#include "Frames/ShiftTables.h"
-#include "Frames/WorldPointConverter.h"
-#include "Maps/Rect2D.h"
+#include "SensorUtilities/Frames/Pyramid.h"
+#include "SensorUtilities/Frames/ShiftTables.h"
+#include "SensorUtilities/Frames/WorldPointConverter.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // The module's one holder of the current sensor frame: the depth and shift maps of the last three frames at every
 // internal resolution, and the device's conversions. Whoever needs a frame brings the store up to date first; the

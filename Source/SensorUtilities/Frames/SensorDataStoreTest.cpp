@@ -1,10 +1,10 @@
-#include "Frames/SensorDataStore.h"
+#include "SensorUtilities/Frames/SensorDataStore.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "Frames/SensorError.h"
-#include "MockDepth.h"
+#include "SensorUtilities/Frames/SensorError.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

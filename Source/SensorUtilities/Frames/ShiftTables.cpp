@@ -1,10 +1,10 @@
-#include "Frames/ShiftTables.h"
+#include "SensorUtilities/Frames/ShiftTables.h"
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
 
-#include "Frames/SensorError.h"
+#include "SensorUtilities/Frames/SensorError.h"
 
 namespace {
 

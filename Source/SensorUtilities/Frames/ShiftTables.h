@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "Maps/Array2D.h"
+#include "SensorUtilities/Maps/Array2D.h"
 
 // A depth device's own conversion between depth (millimetres) and shift (disparity), with the geometry behind it.
 class ShiftTables {

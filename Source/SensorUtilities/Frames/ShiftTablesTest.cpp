@@ -1,11 +1,11 @@
-#include "Frames/ShiftTables.h"
+#include "SensorUtilities/Frames/ShiftTables.h"
 
 #include <gtest/gtest.h>
 
 #include <functional>
 
-#include "Frames/SensorError.h"
-#include "MockDepth.h"
+#include "SensorUtilities/Frames/SensorError.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "Frames/WorldPointConverter.h"
+#include "SensorUtilities/Frames/WorldPointConverter.h"
 
 #include <cmath>
 #include <string>
 
-#include "Frames/SensorError.h"
+#include "SensorUtilities/Frames/SensorError.h"
 
 namespace {
 

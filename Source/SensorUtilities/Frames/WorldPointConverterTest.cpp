@@ -1,11 +1,11 @@
-#include "Frames/WorldPointConverter.h"
+#include "SensorUtilities/Frames/WorldPointConverter.h"
 
 #include <gtest/gtest.h>
 
 #include <limits>
 
-#include "Frames/SensorError.h"
-#include "MockDepth.h"
+#include "SensorUtilities/Frames/SensorError.h"
+#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

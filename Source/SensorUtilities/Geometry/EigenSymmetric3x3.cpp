@@ -1,4 +1,4 @@
-#include "Geometry/EigenSymmetric3x3.h"
+#include "SensorUtilities/Geometry/EigenSymmetric3x3.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "Geometry/Matrix3x3.h"
+#include "SensorUtilities/Geometry/Matrix3x3.h"
 
 struct SymmetricMatrix3x3 {
   float xx = 0, xy = 0, xz = 0, yy = 0, yz = 0, zz = 0;

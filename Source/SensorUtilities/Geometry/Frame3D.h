@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <array>
 
-#include "Geometry/FixedPoint.h"
-#include "Geometry/Matrix3x3.h"
+#include "SensorUtilities/Geometry/FixedPoint.h"
+#include "SensorUtilities/Geometry/Matrix3x3.h"
 
 // A body part's own coordinate system: where it is and how it is turned.
 struct Frame3D {

@@ -1,4 +1,4 @@
-#include "Geometry/Frame3D.h"
+#include "SensorUtilities/Geometry/Frame3D.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Geometry/FixedPoint.h"
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/FixedPoint.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 // A line through a point, in float or in fixed-point coordinates.
 template <class T>

@@ -1,4 +1,4 @@
-#include "Geometry/Line3D.h"
+#include "SensorUtilities/Geometry/Line3D.h"
 
 #include <gtest/gtest.h>
 

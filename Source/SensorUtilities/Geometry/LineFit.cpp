@@ -1,8 +1,8 @@
-#include "Geometry/LineFit.h"
+#include "SensorUtilities/Geometry/LineFit.h"
 
 #include <algorithm>
 
-#include "Geometry/EigenSymmetric3x3.h"
+#include "SensorUtilities/Geometry/EigenSymmetric3x3.h"
 
 void LineFitAccumulator::AddPoint(const XnPoint3D& p) {
   const double x = p.X - origin.X, y = p.Y - origin.Y, z = p.Z - origin.Z;

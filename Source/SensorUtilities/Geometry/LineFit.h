@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "Geometry/Matrix3x3.h"
+#include "SensorUtilities/Geometry/Matrix3x3.h"
 
 // First and second moments of points around an origin, for a line or a plane through them.
 struct LineFitAccumulator {

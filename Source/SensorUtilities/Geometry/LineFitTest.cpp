@@ -1,4 +1,4 @@
-#include "Geometry/LineFit.h"
+#include "SensorUtilities/Geometry/LineFit.h"
 
 #include <gtest/gtest.h>
 

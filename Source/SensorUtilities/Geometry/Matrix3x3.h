@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 // The framework's matrix holds its elements row by row. As an orientation, its columns are the axes.
 

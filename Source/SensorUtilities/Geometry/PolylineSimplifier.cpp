@@ -1,6 +1,6 @@
-#include "Geometry/PolylineSimplifier.h"
+#include "SensorUtilities/Geometry/PolylineSimplifier.h"
 
-#include "Geometry/Segment3D.h"
+#include "SensorUtilities/Geometry/Segment3D.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 // Cuts a chain of points into nearly straight pieces.
 class PolylineSimplifier {

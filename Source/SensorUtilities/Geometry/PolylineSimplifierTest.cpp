@@ -1,4 +1,4 @@
-#include "Geometry/PolylineSimplifier.h"
+#include "SensorUtilities/Geometry/PolylineSimplifier.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 struct Segment3D {
   XnPoint3D start;

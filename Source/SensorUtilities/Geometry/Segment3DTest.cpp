@@ -1,4 +1,4 @@
-#include "Geometry/Segment3D.h"
+#include "SensorUtilities/Geometry/Segment3D.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "Geometry/Vector3.h"
+#include "SensorUtilities/Geometry/Vector3.h"
 
 #include <gtest/gtest.h>
 

@@ -6,7 +6,7 @@
 #include <span>
 #include <vector>
 
-#include "Maps/Rect2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // Memory that starts on a vector register's boundary.
 template <class T>

@@ -1,4 +1,4 @@
-#include "Maps/BoxMinFilter.h"
+#include "SensorUtilities/Maps/BoxMinFilter.h"
 
 #include <algorithm>
 #include <limits>

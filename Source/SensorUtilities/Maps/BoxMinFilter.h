@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "Maps/Array2D.h"
-#include "Maps/Rect2D.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // The smallest value in a window around every pixel of the region, written to a map of the source's size. The window
 // is given by its offsets from the pixel and is cut at the region's edges; an empty one gives 65535.

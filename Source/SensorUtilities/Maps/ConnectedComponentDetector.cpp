@@ -1,10 +1,10 @@
-#include "Maps/ConnectedComponentDetector.h"
+#include "SensorUtilities/Maps/ConnectedComponentDetector.h"
 
 #include <algorithm>
 #include <bit>
 #include <cstring>
 
-#include "Frames/SensorError.h"
+#include "SensorUtilities/Frames/SensorError.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 
 #include <cstdint>
 
-#include "Maps/Array2D.h"
-#include "Maps/EquivalenceTable.h"
-#include "Maps/PixelRunKernels.h"
-#include "Maps/Rect2D.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/EquivalenceTable.h"
+#include "SensorUtilities/Maps/PixelRunKernels.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // Splits a 16-bit map into regions of connected, similar values: labels 1 to n in the raster order of the regions'
 // first pixels, 0 where the map is 0. Two pixels are connected when they are neighbours left to right or top to

@@ -1,4 +1,4 @@
-#include "Maps/ConnectedComponentDetector.h"
+#include "SensorUtilities/Maps/ConnectedComponentDetector.h"
 
 #include <gmock/gmock.h>
 

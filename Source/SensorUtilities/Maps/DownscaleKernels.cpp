@@ -1,4 +1,4 @@
-#include "Maps/DownscaleKernels.h"
+#include "SensorUtilities/Maps/DownscaleKernels.h"
 
 #include <algorithm>
 #include <cstddef>

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Maps/KernelPath.h"
+#include "SensorUtilities/Maps/KernelPath.h"
 
 // Keeps the top-left sample of every factor x factor block. Writes ceil(height / factor) rows of
 // ceil(width / factor) samples, but no more than maxRows rows.

@@ -6,8 +6,8 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "Maps/Array2D.h"
-#include "Maps/Rect2D.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // A map that somebody else owns, whether in an Array2D or in the framework's metadata. Copy it freely; it is valid as
 // long as its owner does not fill or resize the map.

@@ -1,4 +1,4 @@
-#include "Maps/PixelRunKernels.h"
+#include "SensorUtilities/Maps/PixelRunKernels.h"
 
 #include <algorithm>
 #include <cstddef>

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "Maps/KernelPath.h"
+#include "SensorUtilities/Maps/KernelPath.h"
 
 // A map, or a part of one, in which neighbours with similar values belong together.
 struct LinkedMap {

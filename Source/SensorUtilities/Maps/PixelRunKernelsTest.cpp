@@ -1,11 +1,11 @@
-#include "Maps/PixelRunKernels.h"
+#include "SensorUtilities/Maps/PixelRunKernels.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <random>
 
-#include "Maps/Array2D.h"
+#include "SensorUtilities/Maps/Array2D.h"
 
 TEST(PixelRunKernels, BothPathsGiveTheSameBytes) {
   std::mt19937 random(1);

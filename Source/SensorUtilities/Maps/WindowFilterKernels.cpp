@@ -1,4 +1,4 @@
-#include "Maps/WindowFilterKernels.h"
+#include "SensorUtilities/Maps/WindowFilterKernels.h"
 
 #include <algorithm>
 #include <cstddef>

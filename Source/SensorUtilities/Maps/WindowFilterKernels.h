@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-#include "Maps/KernelPath.h"
-#include "Maps/Rect2D.h"
+#include "SensorUtilities/Maps/KernelPath.h"
+#include "SensorUtilities/Maps/Rect2D.h"
 
 // Moving-window minimum and maximum of a map with rows of "stride" values. The window reaches, for width W and height
 // H, from column x - W/2 to x + (W-1)/2 and from row y - H/2 to y + H/2, and is cut at the rectangle's edges.

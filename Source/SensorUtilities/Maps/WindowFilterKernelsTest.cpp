@@ -1,12 +1,12 @@
-#include "Maps/WindowFilterKernels.h"
+#include "SensorUtilities/Maps/WindowFilterKernels.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <random>
 
-#include "Maps/Array2D.h"
-#include "Maps/BoxMinFilter.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/BoxMinFilter.h"
 
 namespace {
 

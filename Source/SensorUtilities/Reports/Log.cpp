@@ -1,4 +1,4 @@
-#include "Reports/Log.h"
+#include "SensorUtilities/Reports/Log.h"
 
 #include <iostream>
 

@@ -6,7 +6,7 @@
 #include <sstream>
 #include <string_view>
 
-#include "Reports/Stopwatch.h"
+#include "SensorUtilities/Reports/Stopwatch.h"
 
 // One entry of the framework's log, written when the object goes: "mask (level): text". Costs next to nothing while
 // the mask is off.

@@ -3,7 +3,7 @@
 #include <fstream>
 #include <string>
 
-#include "Reports/Stopwatch.h"
+#include "SensorUtilities/Reports/Stopwatch.h"
 
 // A table of the seconds that the steps of a frame took: a row a frame, a column a step, and the whole frame last.
 // While no file is open, which is the rule, every call does nothing.

@@ -1,4 +1,4 @@
-#include "Reports/Stopwatch.h"
+#include "SensorUtilities/Reports/Stopwatch.h"
 
 #include <gtest/gtest.h>
 

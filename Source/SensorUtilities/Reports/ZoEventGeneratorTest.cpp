@@ -1,4 +1,4 @@
-#include "Reports/ZoEventGenerator.h"
+#include "SensorUtilities/Reports/ZoEventGenerator.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "Settings/INIFileCache.h"
+#include "SensorUtilities/Settings/INIFileCache.h"
 
 #include <algorithm>
 #include <filesystem>

@@ -1,10 +1,10 @@
-#include "Settings/INIFileCache.h"
+#include "SensorUtilities/Settings/INIFileCache.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
 
-#include "Settings/TestFile.h"
+#include "SensorUtilities/Settings/TestFile.h"
 
 namespace {
 

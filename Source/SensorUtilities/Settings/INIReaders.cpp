@@ -1,13 +1,13 @@
-#include "Settings/INIReaders.h"
+#include "SensorUtilities/Settings/INIReaders.h"
 
 #include <algorithm>
 #include <iostream>
 #include <locale>
 #include <sstream>
 
-#include "Frames/Resolution.h"
-#include "Geometry/Vector3.h"
-#include "Settings/INIFileCache.h"
+#include "SensorUtilities/Frames/Resolution.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Settings/INIFileCache.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "Settings/INIReaders.h"
+#include "SensorUtilities/Settings/INIReaders.h"
 
 #include <gtest/gtest.h>
 
-#include "Geometry/Vector3.h"
-#include "Settings/TestFile.h"
+#include "SensorUtilities/Geometry/Vector3.h"
+#include "SensorUtilities/Settings/TestFile.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include <string_view>
 #include <variant>
 
-#include "Reports/Log.h"
-#include "Settings/INIReaders.h"
+#include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Settings/INIReaders.h"
 
 // Settings as data: a struct with its defaults in the member initialisers, and one table from key to member.
 //

@@ -1,9 +1,9 @@
-#include "Settings/SettingsTable.h"
+#include "SensorUtilities/Settings/SettingsTable.h"
 
 #include <gtest/gtest.h>
 
-#include "Frames/Resolution.h"
-#include "Settings/TestFile.h"
+#include "SensorUtilities/Frames/Resolution.h"
+#include "SensorUtilities/Settings/TestFile.h"
 
 namespace {
 

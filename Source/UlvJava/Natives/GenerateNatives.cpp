@@ -11,7 +11,7 @@
 #include <set>
 #include <string>
 
-#include "NativeTable.h"
+#include "UlvJava/Natives/NativeTable.h"
 
 namespace {
 
@@ -171,7 +171,7 @@ public final class NativeMethods {
 }
 
 void WriteControlsHeader(std::ostream& out) {
-  out << "#pragma once\n\n#include \"UlvControlsTypes.h\"\n\n#ifdef __cplusplus\nextern \"C\" {\n#endif\n\n";
+  out << "#pragma once\n\n#include \"UlvJava/UlvControlsTypes.h\"\n\n#ifdef __cplusplus\nextern \"C\" {\n#endif\n\n";
   for (const Native& native : ControlFunctions()) {
     out << ControlFunction(native) << ";\n";
   }
@@ -179,7 +179,7 @@ void WriteControlsHeader(std::ostream& out) {
 }
 
 void WriteExportedNatives(std::ostream& out) {
-  out << "#include \"Forward.h\"\n#include \"NativeMethodTable.h\"\n#include \"UlvControlsC.h\"\n"
+  out << "#include \"UlvJava/Forward.h\"\n#include \"UlvJava/NativeMethodTable.h\"\n#include \"UlvControlsC.h\"\n"
          "#include \"com_orvane_Velk_NativeMethods.h\"\n\n";
   for (const Native& native : Natives) {
     const std::vector<Parameter> parameters = Parameters(native, &ArgumentForm::Java);
@@ -196,7 +196,7 @@ void WriteExportedNatives(std::ostream& out) {
 }
 
 void WriteSimulatedControls(std::ostream& out) {
-  out << "#include \"ControlCall.h\"\n#include \"UlvControlsC.h\"\n\n";
+  out << "#include \"Simulation/UlvControlsC/ControlCall.h\"\n#include \"UlvControlsC.h\"\n\n";
   for (const Native& native : ControlFunctions()) {
     const std::vector<Parameter> parameters = Parameters(native, &ArgumentForm::Control);
     out << ControlFunction(native) << " {\n  return " << (CreatesObject(native) ? "CreateObject" : "CallObject")

@@ -3,7 +3,7 @@
 #include <string_view>
 #include <vector>
 
-#include "ArgumentForms.h"
+#include "UlvJava/Natives/ArgumentForms.h"
 
 // A native method of the Java class NativeMethods. One whose first argument is the id of an object answers a status,
 // the others create an object and answer its id.

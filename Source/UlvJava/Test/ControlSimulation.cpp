@@ -1,7 +1,7 @@
 #include <string>
 #include <thread>
 
-#include "ControlObjects.h"
+#include "Simulation/UlvControlsC/ControlObjects.h"
 #include "com_orvane_Velk_ControlSimulation.h"
 
 namespace {

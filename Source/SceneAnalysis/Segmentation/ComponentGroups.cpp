@@ -1,0 +1,50 @@
+#include "SceneAnalysis/Segmentation/ComponentGroups.h"
+
+#include <algorithm>
+
+ComponentGroups::ComponentGroups(const SceneUser& user, const ComponentTable& components)
+    : m_user(user), m_components(components) {
+  for (int i = 0; i < user.ccs.Count(); ++i) {
+    m_parent[i] = static_cast<uint16_t>(i);
+    m_position[user.ccs[i]] = static_cast<uint16_t>(i);
+  }
+}
+
+int ComponentGroups::RootOf(int i) const {
+  while (m_parent[i] < i)
+    i = m_parent[i];
+  return i;
+}
+
+void ComponentGroups::Join(int a, int b) {
+  const auto root = static_cast<uint16_t>(std::min(RootOf(a), RootOf(b)));
+  for (int i : {a, b}) {
+    while (m_parent[i] < i) {
+      const int next = m_parent[i];
+      m_parent[i] = root;
+      i = next;
+    }
+    m_parent[i] = root;
+  }
+}
+
+void ComponentGroups::Number() {
+  m_groupCount = 0;
+  for (int i = 0; i < m_user.ccs.Count(); ++i) {
+    if (m_parent[i] < i) {
+      m_parent[i] = m_parent[m_parent[i]];
+    } else {
+      m_extents[m_groupCount] = {};
+      m_parent[i] = static_cast<uint16_t>(m_groupCount++);
+    }
+    const Component& component = m_components[m_user.ccs[i]];
+    m_extents[m_parent[i]].area += component.area;
+    m_extents[m_parent[i]].box.Add(component.bounds);
+  }
+}
+
+int ComponentGroups::Largest() const {
+  const auto smaller = [](const Extent& a, const Extent& b) { return a.area < b.area; };
+  return static_cast<int>(std::max_element(m_extents.begin(), m_extents.begin() + m_groupCount, smaller) -
+                          m_extents.begin());
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "SceneAnalysis/Components/ComponentTable.h"
+#include "SceneAnalysis/Components/SegmentationFrame.h"
+#include "SceneAnalysis/Users/SceneUsers.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/ConnectedComponentDetector.h"
+#include "SensorUtilities/Reports/ProfileFile.h"
+
+// The first steps of user segmentation: join the pixels of a frame to components, measure those that may belong to
+// people, and give each to the user who was there in the frame before.
+class ComponentLabelling {
+public:
+  // Writes the frame's labels and edges.
+  void LabelFrame(const SegmentationFrame& frame, ProfileFile& profile);
+
+  // Fills the table from the labels. Users get their components.
+  void MeasureComponents(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users);
+
+private:
+  void AccumulateComponents(const SegmentationFrame& frame, ComponentTable& components) const;
+
+  ConnectedComponentDetector m_ccDetector;
+  Array2D<uint16_t> m_depth;  // by which pixels are joined
+  Array2D<uint16_t> m_shift;
+  Array2D<uint8_t> m_change;  // PixelChange since the frame before
+};

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "SceneAnalysis/Components/ComponentTable.h"
+#include "SceneAnalysis/Components/SegmentationFrame.h"
+#include "SceneAnalysis/Farfield.h"
+#include "SceneAnalysis/Floor/FloorDetector.h"
+#include "SceneAnalysis/Motion/MotionDetector.h"
+#include "SceneAnalysis/ScenePoint.h"
+#include "SceneAnalysis/Segmentation/ComponentLabelling.h"
+#include "SceneAnalysis/Users/RobustCenter.h"
+#include "SceneAnalysis/Users/SceneUsers.h"
+#include "SceneAnalysis/Users/TouchingPair.h"
+#include "SensorUtilities/Frames/LabelPyramid.h"
+#include "SensorUtilities/Reports/ProfileFile.h"
+
+// The last stage of a frame: splits the depth map into connected components, gives each to one of at most ten users or
+// to nobody, and leaves a map of user ids.
+class UserSegmentation {
+public:
+  void Init(int resolution, bool useSSE);
+  void OpenProfile(const std::string& path);
+
+  // One frame, which the frame store and the other stages already hold.
+  void Update(ConstMap shadow, const MotionDetector& motion, const FloorDetector& floor, Farfield& background,
+              const ScenePoints& points);
+
+  const SceneUser& GetUser(int id) const { return m_users[id]; }
+  LabelPyramid& CurrentLabels() { return m_labelPyramids[m_currentLabels]; }
+  const ComponentTable& Components() const { return m_components; }
+  const Box3D<int>& UsersBox() const { return m_usersBox; }  // around all users of this frame
+
+private:
+  void UpdateFrame(ConstMap shadow, const FloorDetector& floor, Farfield& background);
+  void LevelRoom();
+  void DetectUsers(const MotionDetector& motion, const ScenePoints& points);
+  void FeedBackground();
+  void RemapLabels();
+
+  // Across frames.
+  SceneUsers m_users;
+  TouchingPairs m_touchingPairs;
+  std::array<LabelPyramid, 2> m_labelPyramids;  // this frame's and the one before's, taking turns
+  int m_currentLabels = 0;
+  int m_resolution = NoResolution;
+  bool m_useSSE = true;
+
+  // This frame.
+  SegmentationFrame m_frame;
+  ComponentTable m_components;
+  Box3D<int> m_usersBox;
+
+  // Storage of the steps.
+  ComponentLabelling m_labelling;
+  Array2D<uint8_t> m_edges;
+  UserHistograms m_histograms;
+  ProfileFile m_profile;
+};
