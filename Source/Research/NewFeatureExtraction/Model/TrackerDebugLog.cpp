@@ -1,0 +1,6 @@
+#include "Research/NewFeatureExtraction/Model/TrackerDebugLog.h"
+
+std::ofstream& TrackerDebugLog::Stream() {
+  static std::ofstream stream;
+  return stream;
+}
