@@ -1,0 +1,84 @@
+#pragma once
+
+#include <cstdint>
+
+#include "SensorUtilities/Frames/Resolution.h"
+#include "SensorUtilities/Maps/Array2D.h"
+#include "SensorUtilities/Maps/Rect2D.h"
+
+// The part of the body that a pixel shows. L and R are the sides, U and L the upper and lower half of a limb.
+enum class BodyLabel : uint16_t {
+  Torso,
+  Head,
+  LUArm,
+  RUArm,
+  LLArm,
+  RLArm,
+  LULeg,
+  RULeg,
+  LLLeg,
+  RLLeg,
+  Unknown,  // the user's, but no part claims it
+  Invalid,  // not the user's
+};
+
+constexpr BodyLabel LabelOfSide(BodyLabel left, int side) {
+  return static_cast<BodyLabel>(static_cast<int>(left) + side);
+}
+constexpr BodyLabel UpperArmLabel(int side) {
+  return LabelOfSide(BodyLabel::LUArm, side);
+}
+constexpr BodyLabel LowerArmLabel(int side) {
+  return LabelOfSide(BodyLabel::LLArm, side);
+}
+constexpr BodyLabel UpperLegLabel(int side) {
+  return LabelOfSide(BodyLabel::LULeg, side);
+}
+constexpr BodyLabel LowerLegLabel(int side) {
+  return LabelOfSide(BodyLabel::LLLeg, side);
+}
+
+constexpr bool IsArmLabel(BodyLabel label) {
+  return label >= BodyLabel::LUArm && label <= BodyLabel::RLArm;
+}
+constexpr bool IsLegLabel(BodyLabel label) {
+  return label >= BodyLabel::LULeg && label <= BodyLabel::RLLeg;
+}
+constexpr bool IsArmLabel(BodyLabel label, int side) {
+  return label == UpperArmLabel(side) || label == LowerArmLabel(side);
+}
+constexpr bool IsLegLabel(BodyLabel label, int side) {
+  return label == UpperLegLabel(side) || label == LowerLegLabel(side);
+}
+
+// Of a label of an arm or a leg.
+constexpr int SideOfLabel(BodyLabel label) {
+  return static_cast<int>(label) % 2;
+}
+
+// One user's body labels at one resolution.
+struct BodyLabelMap {
+  int resolution = NoResolution;
+  Rect2D box;              // the user's pixels; lies inside the map
+  Array2D<BodyLabel> map;  // as large as the picture, but only the box is of this frame
+
+  // Of any pixel, also outside the picture.
+  BodyLabel At(int x, int y) const { return box.Contains(x, y) ? map(x, y) : BodyLabel::Invalid; }
+};
+
+// Which part of the body each of a user's pixels shows, judged by the pose of the frame before.
+struct BodyLabels {
+  BodyLabelMap coarse;    // at "bodySegmentationRes"
+  BodyLabelMap upscaled;  // at "bodySegmentationUpscaledRes"
+
+  bool IsValid() const { return !coarse.box.IsEmpty(); }
+
+  // Null for a resolution that is neither of the two.
+  const BodyLabelMap* Find(int resolution) const {
+    return resolution == coarse.resolution ? &coarse : resolution == upscaled.resolution ? &upscaled : nullptr;
+  }
+  Rect2D GetUserBox(int resolution) const {
+    const BodyLabelMap* labels = Find(resolution);
+    return labels ? labels->box : Rect2D();
+  }
+};
