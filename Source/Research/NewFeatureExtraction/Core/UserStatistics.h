@@ -1,0 +1,22 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "Research/NewFeatureExtraction/Model/UserInfo.h"
+#include "SensorUtilities/Frames/MultiResContainer.h"
+
+// Measures the pixels of all users in one pass over the label map.
+class UserStatistics {
+public:
+  static constexpr int UserIdCount = 100;
+  using UserFlags = std::array<uint8_t, UserIdCount>;  // by user id
+
+  void Update(const MultiResContainer& levels, int workLevel, const UserFlags& present);
+
+  // Of a user who was present at the last update.
+  const UserInfo& operator[](int id) const { return m_users[id]; }
+
+private:
+  std::array<UserInfo, UserIdCount> m_users;
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <XnTypes.h>
+
+// A skeleton as an application reads it: positions in millimetres and orientations, each with a confidence. All
+// orientations are the identity for somebody who faces the camera with straight limbs and his arms out to the sides.
+class SkeletonInterface {
+public:
+  virtual XnSkeletonJointPosition GetHead() const = 0;
+  virtual XnSkeletonJointPosition GetNeck() const = 0;
+  virtual XnSkeletonJointPosition GetTorso() const = 0;
+  virtual XnSkeletonJointPosition GetShoulder(int side) const = 0;
+  virtual XnSkeletonJointPosition GetElbow(int side) const = 0;
+  virtual XnSkeletonJointPosition GetHand(int side) const = 0;
+  virtual XnSkeletonJointPosition GetHip(int side) const = 0;
+  virtual XnSkeletonJointPosition GetKnee(int side) const = 0;
+  virtual XnSkeletonJointPosition GetFoot(int side) const = 0;
+
+  virtual XnSkeletonJointOrientation GetHeadOrientation() const = 0;
+  virtual XnSkeletonJointOrientation GetNeckOrientation() const = 0;
+  virtual XnSkeletonJointOrientation GetTorsoOrientation() const = 0;
+  virtual XnSkeletonJointOrientation GetUpperArmOrientation(int side) const = 0;
+  virtual XnSkeletonJointOrientation GetForearmOrientation(int side) const = 0;
+  virtual XnSkeletonJointOrientation GetThighOrientation(int side) const = 0;
+  virtual XnSkeletonJointOrientation GetShinOrientation(int side) const = 0;
+
+protected:
+  ~SkeletonInterface() = default;
+};
