@@ -8,6 +8,8 @@
 #include <string>
 #include <string_view>
 
+#include "SensorUtilities/Settings/IcpType.h"
+
 // Typed values of an INI file. Each reader answers whether the key has a value. The target is left alone when the key
 // is missing, or when its text does not begin with such a value. With verbose, each value read is printed:
 // "Read 'Key'(obj) = value".
@@ -30,10 +32,6 @@ bool ReadININame(const std::string& path, std::string_view section, const std::s
                  std::span<const std::string_view> names, int32_t& index, bool verbose = false);
 bool ReadINIResolution(const std::string& path, std::string_view section, const std::string& key, int32_t& resolution,
                        bool verbose = false);
-
-// How a torso fit may move the model: the kinds by name.
-inline constexpr std::string_view IcpTypeNames[] = {"FULL_TRANSFORMATION", "FULL_ROTATION", "BEND_ONLY",
-                                                    "TWIST_ONLY",          "FREE_TWIST",    "FREE_BEND"};
 bool ReadINIIcpType(const std::string& path, std::string_view section, const std::string& key, int32_t& type,
                     bool verbose = false);
 

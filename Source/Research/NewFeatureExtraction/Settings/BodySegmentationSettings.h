@@ -1,0 +1,8 @@
+#pragma once
+
+// Section "BodySegmentation": the sizes, in millimetres, of the parts that pixels are given to.
+struct BodySegmentationSettings {
+  float torsoThickness = 0;
+  float armRadius = 50;
+  float legRadius = 100;
+};

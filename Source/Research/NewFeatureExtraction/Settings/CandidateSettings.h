@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+
+// Of section "FeatureExtractor": which heads, hands and feet become candidates, and which limbs made of them may
+// stand together in a pose.
+struct CandidateSettings {
+  // Detection.
+  int32_t BodyPartDetectionRate = 1;         // body parts are looked for in every n-th frame
+  bool useMedialAxisForExtremes = true;      // extreme points come from the medial axis, not from the hand filter
+  bool addMedialAxisHandCandidates = false;  // hands at the ends of the medial axis
+  bool addMedialAxisFootCandidates = false;  // feet at the ends of the medial axis
+  bool addMedialAxisFootCandidates2 = true;  // feet from the medial axis's foot detection
+  bool addLegDetector2Candidates = true;     // legs from the second leg detector
+  bool addLegDetector3Candidates = false;    // legs from the third leg detector
+
+  // What the limb trackers found.
+  bool useTrackedCandidates = true;  // at all
+  bool useTrackedHandCandidates = true;
+  bool useTrackedFootCandidates = true;
+  bool useOtherSideTrackedFootCandidates = true;  // a tracked leg is also offered to the other hip
+
+  // Two candidates of a kind that are nearer to each other than these millimetres count as one.
+  float headCandidateSameCandidateDistanceThreshold = 100;
+  float handCandidateSameCandidateDistanceThreshold = 150;
+  float footCandidateSameCandidateDistanceThreshold = 150;
+  bool allowSimilarCandidates = false;               // keep detected ones all the same
+  bool allowSimilarCandidatesToTrackedOnes = false;  // keep a detected one beside a tracked one
+
+  // Limbs.
+  bool allowMissingArms = true;           // a pose may lack an arm
+  bool allowMissingLegs = true;           // a pose may lack a leg
+  bool partialModelLegHeuristic = false;  // guess the legs of a user who is only partly seen
+  bool useShoulderJointLimits = true;     // refuse arms that no shoulder allows
+  bool useHipJointLimits = true;          // refuse legs that no hip allows
+
+  // Whole poses.
+  float lowerArmOverlapThresholdRW = 150;  // two lower arms nearer than this are the same one
+  float lowerLegOverlapThresholdRW = 150;  // the same for lower legs
+  int32_t crossedLegsMethod = 2;           // 2: the thighs cross in the torso's plane; else by the order of the knees
+  bool forceCrossedLegs = false;           // only poses with crossed legs
+
+  float SameHeadDistanceSquared() const {
+    return headCandidateSameCandidateDistanceThreshold * headCandidateSameCandidateDistanceThreshold;
+  }
+  float SameHandDistanceSquared() const {
+    return handCandidateSameCandidateDistanceThreshold * handCandidateSameCandidateDistanceThreshold;
+  }
+  float SameFootDistanceSquared() const {
+    return footCandidateSameCandidateDistanceThreshold * footCandidateSameCandidateDistanceThreshold;
+  }
+};

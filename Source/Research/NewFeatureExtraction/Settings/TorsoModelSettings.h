@@ -1,0 +1,9 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+// Section "TorsoModel".
+struct TorsoModelSettings {
+  std::array<int32_t, 3> maxImplicitSurfaceGridCellCount = {150, 150, 150};  // along x, y and z
+};

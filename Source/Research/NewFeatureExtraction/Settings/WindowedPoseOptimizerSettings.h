@@ -1,0 +1,9 @@
+#pragma once
+
+#include <cstdint>
+
+// Section "WindowedPoseOptimizer": the size of the window through which the best path of poses is sought.
+struct WindowedPoseOptimizerSettings {
+  int32_t maxPosesPerFrame = 5;
+  int32_t numFrames = 5;
+};
