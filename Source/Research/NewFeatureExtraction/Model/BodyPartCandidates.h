@@ -13,6 +13,7 @@ enum class CandidateSource {
   ExtremePoint,      // a head or hand that passed its test at an extreme point
   MedialAxis,        // the end of a line in the middle of a limb
   TorsoDetector,     // the rough frame
+  Calibration,       // the torso at which the model was made, or the one of the learned search
   TorsoFitting,      // the fitted model
   Assumed,           // not seen: the torso of the pose before, a head above the torso, a leg straight down
   FootPoint,         // a leg to the foot point of its own side
