@@ -1,0 +1,36 @@
+#pragma once
+
+#include "Research/NewFeatureExtraction/Model/BodyLabels.h"
+#include "Research/NewFeatureExtraction/Model/MotionModel.h"
+#include "Research/NewFeatureExtraction/Model/TorsoModel.h"
+#include "Research/NewFeatureExtraction/Model/TrackedLeg.h"
+#include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
+#include "Research/NewFeatureExtraction/Settings/LegTrackerSettings.h"
+
+// Follows both legs from the pose of the frame before into this frame.
+class LegTracker {
+public:
+  LegTracker(const LegTrackerSettings& settings, int resolution);
+
+  void Update(const TrackerFrame& frame, const SkeletonPose& previous, const MotionModel& motion,
+              const BodyLabels& labels, const TorsoModel& torsoModel);
+
+  const TrackedLegs& Legs() const { return m_legs; }
+  TrackedLegs& Legs() { return m_legs; }  // for the side confidences
+
+  // Both legs are lost.
+  void Reset();
+  // Both legs are followed from the next pose on, as if bent.
+  void Start(const BodyParameters& body);
+
+  // At the end of a frame, to bring the sides in line with the chosen pose. The level is that of the coarse labels.
+  void ExchangeSides();
+  void ResetSide(const BodyParameters& body, int side);
+  void UpdateSideFromPose(const MultiResLevel& level, const BodyParameters& body, const BodyLabels& labels, int side,
+                          const SkeletonPose& pose, bool reseed);
+
+private:
+  LegTrackerSettings m_settings;
+  int m_resolution;
+  TrackedLegs m_legs;
+};
