@@ -1,0 +1,49 @@
+#pragma once
+
+#include <utility>
+
+#include "Research/NewFeatureExtraction/Limbs/ArmPoints.h"
+#include "Research/NewFeatureExtraction/Limbs/ArmReseeding.h"
+#include "Research/NewFeatureExtraction/Model/BodyPartCandidates.h"
+#include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
+
+// Follows both arms from the last chosen pose into this frame, along the pixels that carry their labels. A side runs
+// only once it has been seeded, which TrackerSync does at the end of a frame.
+class ArmTracker {
+public:
+  // The resolution is that of the coarse body labels.
+  ArmTracker(const ArmTrackerSettings& settings, int resolution);
+
+  void Update(const TrackerFrame& frame, const SkeletonPose& previous, const MotionModel& motion,
+              const BodyLabels& labels);
+
+  const TrackedArms& Arms() const { return m_arms; }
+  // Of a side that is offered.
+  HandCandidate GetHandCandidate(int side) const;
+
+  // Both sides are lost.
+  void Reset();
+  // Lets both sides run without seeding, as bent arms of this body: for a pose of the learned search.
+  void StartSides(const BodyParameters& body);
+
+  // At the end of a frame.
+  void SwapSides() { std::swap(m_arms[LeftSide], m_arms[RightSide]); }
+  void ResetSide(int side) { m_arms[side].MarkLost(); }
+  void ReseedSideFromPose(const TrackerFrame& frame, const SkeletonPose& chosen, int side) {
+    m_reseeding.ReseedSideFromPose(frame.levels[m_nResolution], frame.body, chosen, side, m_arms[side]);
+  }
+  void RefreshSideFromPose(const TrackerFrame& frame, const ImplicitSurface& torsoSurface, const MotionModel& motion,
+                           const SkeletonPose& chosen, int side) {
+    m_reseeding.RefreshSideFromPose(frame.body, torsoSurface, motion, chosen, side, m_arms[side]);
+  }
+
+private:
+  ArmTrackerSettings m_settings;
+  int32_t m_nFacingSensorCosineQ15;
+  float m_fElbowTrackingCosine;
+  int m_nResolution;
+  ArmReseeding m_reseeding;
+
+  TrackedArms m_arms;
+  PerSide<ArmPoints> m_points;
+};

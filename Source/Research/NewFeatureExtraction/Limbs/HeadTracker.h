@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "Research/NewFeatureExtraction/Model/BodyLabels.h"
+#include "Research/NewFeatureExtraction/Model/HeadVisibility.h"
+#include "Research/NewFeatureExtraction/Model/MotionModel.h"
+#include "Research/NewFeatureExtraction/Model/TrackedHead.h"
+#include "Research/NewFeatureExtraction/Settings/HeadTrackerSettings.h"
+
+// Follows the head of the last chosen pose into this frame by fitting an ellipse to its outline. Where that fails it
+// offers the old head or the one that the torso suggests.
+class HeadTracker {
+public:
+  // Without "useTrackedCandidates" it only tells whether the head is found or lost.
+  HeadTracker(const HeadTrackerSettings& settings, bool useTrackedCandidates)
+      : m_settings(settings), m_bUseTrackedCandidates(useTrackedCandidates) {}
+
+  // A valid result is also appended to the frame's heads.
+  TrackedHead Update(const TrackerFrame& frame, const PoseCandidate& previous, const MotionModel& motion,
+                     const BodyLabels& labels, HeadVisibility& visibility, std::vector<HeadCandidate>& heads);
+
+private:
+  enum class Fallback { None, PoseHead, ExpectedHead };
+
+  std::optional<HeadCandidate> Follow(const TrackerFrame& frame, const PoseCandidate& previous,
+                                      const MotionModel& motion, const BodyLabels& labels,
+                                      const HeadVisibility& visibility) const;
+  void UpdateVisibility(bool found, HeadVisibility& visibility);
+  HeadCandidate ChooseFallback(const TrackerFrame& frame, const PoseCandidate& previous,
+                               const HeadVisibility& visibility);
+
+  HeadTrackerSettings m_settings;
+  bool m_bUseTrackedCandidates;
+
+  Fallback m_lastFallback = Fallback::None;
+  int m_nLostFrames = 0;
+};
