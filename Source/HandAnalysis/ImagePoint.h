@@ -1,36 +1,8 @@
 #pragma once
 
-#include <cmath>
-
 #include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Geometry/Vector2.h"
 #include "SensorUtilities/Maps/Rect2D.h"
-
-// A place in the image, between the pixels too.
-struct ImagePoint {
-  float x = 0;  // column
-  float y = 0;  // row
-};
-
-constexpr ImagePoint operator+(ImagePoint a, ImagePoint b) {
-  return {a.x + b.x, a.y + b.y};
-}
-constexpr ImagePoint operator-(ImagePoint a, ImagePoint b) {
-  return {a.x - b.x, a.y - b.y};
-}
-constexpr ImagePoint operator*(ImagePoint a, float k) {
-  return {a.x * k, a.y * k};
-}
-constexpr float Dot(ImagePoint a, ImagePoint b) {
-  return a.x * b.x + a.y * b.y;
-}
-inline float Length(ImagePoint a) {
-  return std::sqrt(Dot(a, a));
-}
-// (1, 0) when there is no direction.
-inline ImagePoint Normalized(ImagePoint a) {
-  const float length = Length(a);
-  return length <= 1e-8f ? ImagePoint{1, 0} : a * (1 / length);
-}
 
 // The pixels up to this distance to every side.
 inline Rect2D SquareAround(ImagePoint center, float distance) {

@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr float MaxFocalLength = 100'000;  // in pixels; it still has room for its fraction bits
+
 [[noreturn]] void Fail(const char* property, XnStatus status) {
   throw SensorError(std::string("GetProperty: ") + property + " ERROR: " + xnGetStatusString(status));
 }
@@ -44,6 +46,10 @@ WorldPointConverter::WorldPointConverter(int width, int height, float zeroPlaneP
       m_fFactor(zeroPlanePixelSize * (1280 / static_cast<float>(width)) / zeroPlaneDistance) {
   if (!std::isfinite(zeroPlanePixelSize) || zeroPlanePixelSize <= 0) Fail("zero plane pixel size", XN_STATUS_BAD_PARAM);
   if (!std::isfinite(zeroPlaneDistance) || zeroPlaneDistance <= 0) Fail("zero plane distance", XN_STATUS_BAD_PARAM);
+
+  const float focalLength = std::min(1 / m_fFactor, MaxFocalLength);
+  m_nFocalLength = Truncate(focalLength);
+  m_nFocalLengthQ14 = ToFixedPoint(focalLength, 0) << PixelsPerMmBits;
 
   const int count = m_nMaxIndex + 1;
   for (auto* table : {&m_pixelSize, &m_pixelArea, &m_pixelsPerMm})

@@ -2,8 +2,12 @@
 
 #include <XnCppWrapper.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <vector>
+
+#include "SensorUtilities/Geometry/FixedPoint.h"
+#include "SensorUtilities/Geometry/Vector2.h"
 
 // Between pixels with depth and real-world millimetres (x right, y up, z away from the camera), for one image size,
 // with tables of a pixel's size at every depth from 0 to the device's maximum.
@@ -22,6 +26,8 @@ public:
   float CenterX() const { return m_fCenterX; }
   float CenterY() const { return m_fCenterY; }
   float PixelSizeFactor() const { return m_fFactor; }  // millimetres a pixel covers per millimetre of depth
+  // The whole part of its inverse: a length covers FocalLength() * length / depth pixels.
+  int FocalLength() const { return m_nFocalLength; }
 
   // Depths above the device's maximum are read as that maximum plus one, negative ones as 0.
   int ClampDepth(int depth) const { return depth < 0 ? 0 : depth > m_nMaxIndex ? m_nMaxIndex : depth; }
@@ -44,13 +50,53 @@ public:
   }
   float LengthToPixels(float z, float length) const { return length / (z * m_fFactor); }
 
+  // The projections take any point; one with z <= 0 goes to (0, 0). The result may lie far outside the image.
+  ImagePoint Project(const XnPoint3D& p) const {
+    if (p.Z <= 0) return {};
+    const XnPoint3D projected = RealWorldToProjective(p);
+    return {projected.X, projected.Y};
+  }
+  Pixel ProjectTruncated(const XnPoint3D& p) const { return Truncate(Project(p)); }
+  // From whole millimetres to the nearest pixel, without floats.
+  Pixel ProjectFixedPoint(const Vector3DFP& p) const {
+    if (p.Z <= 0) return {};
+    const int64_t pixelsPerMmQ14 = m_nFocalLengthQ14 / p.Z;
+    return {m_nWidth / 2 + ToWholePixels(p.X * pixelsPerMmQ14), m_nHeight / 2 + ToWholePixels(-(p.Y * pixelsPerMmQ14))};
+  }
+
+  // What a pixel shows when it has this depth, which may be any.
+  XnPoint3D PixelToWorld(int x, int y, int depth) const {
+    const float size = PixelSize(ClampDepth(depth));
+    return {(static_cast<float>(x) - m_fCenterX) * size, (m_fCenterY - static_cast<float>(y)) * size,
+            static_cast<float>(depth)};
+  }
+  // The same to the nearest millimetre.
+  Vector3DFP PixelToWorldRounded(int x, int y, int depth) const {
+    const int64_t sizeQ11 = PixelSizeQ11(ClampDepth(depth));
+    return {RoundShift((x - m_nWidth / 2) * sizeQ11, SizeBits), RoundShift((m_nHeight / 2 - y) * sizeQ11, SizeBits),
+            depth};
+  }
+  // The same truncated, in whole millimetres or with fraction bits.
+  Vector3DFP PixelToWorldFixedPoint(int x, int y, int depth, int fractionBits = 0) const {
+    const int64_t size = int64_t{PixelSizeQ11(ClampDepth(depth))} << fractionBits;
+    return {static_cast<int32_t>((x - m_nWidth / 2) * size / (1 << SizeBits)),
+            static_cast<int32_t>((m_nHeight / 2 - y) * size / (1 << SizeBits)), depth << fractionBits};
+  }
+
 private:
+  static int ToWholePixels(int64_t pixelsQ14) {
+    return static_cast<int>(
+        std::clamp<int64_t>(RoundShift<int64_t>(pixelsQ14, PixelsPerMmBits), -MaxWholeNumber, MaxWholeNumber));
+  }
+
   int m_nWidth;
   int m_nHeight;
   int m_nMaxIndex;
   float m_fCenterX;
   float m_fCenterY;
   float m_fFactor;
+  int m_nFocalLength = 0;
+  int32_t m_nFocalLengthQ14 = 0;  // rounded to whole pixels first
   std::vector<float> m_pixelSize, m_pixelArea, m_pixelsPerMm;
   std::vector<int32_t> m_pixelSizeQ11, m_pixelAreaQ7, m_pixelsPerMmQ14;
 };

@@ -30,10 +30,7 @@ struct Line3D<int32_t> {
   int shift = 0;
 
   int32_t ProjectOnDirection(const Vector3DFP& v) const { return RoundShift(Dot(v, direction), shift); }
-  Vector3DFP ScaledDirection(int32_t t) const {
-    const int64_t k = t;
-    return {RoundShift(k * direction.X, shift), RoundShift(k * direction.Y, shift), RoundShift(k * direction.Z, shift)};
-  }
+  Vector3DFP ScaledDirection(int32_t t) const { return ScaleAndShift(direction, t, shift); }
   Vector3DFP GetPoint(int32_t t) const { return origin + ScaledDirection(t); }
   int32_t DistanceToPoint(const Vector3DFP& p) const;
 };

@@ -6,6 +6,15 @@ struct Segment3D {
   XnPoint3D start;
   XnPoint3D end;
 
+  XnPoint3D ClosestPoint(const XnPoint3D& p) const {
+    const XnVector3D along = end - start;
+    const float squaredLength = SquaredLength(along);
+    const float projection = Dot(along, p - start);
+    if (projection <= 0) return start;
+    if (projection >= squaredLength) return end;
+    return start + along * (projection / squaredLength);
+  }
+
   float DistanceSquaredToPoint(const XnPoint3D& p) const {
     const XnVector3D along = end - start;
     const float squaredLength = SquaredLength(along);

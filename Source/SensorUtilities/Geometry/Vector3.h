@@ -67,6 +67,18 @@ inline float Distance3(const XnPoint3D& a, const XnPoint3D& b) {
   return length <= 1e-8f ? XnVector3D{1, 0, 0} : a * (1 / length);
 }
 
+constexpr XnPoint3D Midpoint(const XnPoint3D& a, const XnPoint3D& b) {
+  return (a + b) * 0.5f;
+}
+
+// Some unit vector at a right angle to a, made of its two largest components.
+inline XnVector3D Perpendicular(const XnVector3D& a) {
+  const float x = std::abs(a.X), y = std::abs(a.Y), z = std::abs(a.Z);
+  if (y > x && z > x) return Normalize3({0, a.Z, -a.Y});
+  if (y <= x && z > y) return Normalize3({-a.Z, 0, a.X});
+  return Normalize3({a.Y, -a.X, 0});
+}
+
 // "x y z"
 inline std::ostream& operator<<(std::ostream& stream, const XnPoint3D& p) {
   return stream << p.X << ' ' << p.Y << ' ' << p.Z;

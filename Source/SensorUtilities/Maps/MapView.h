@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstddef>
 #include <cstdint>
+#include <type_traits>
 
 #include "SensorUtilities/Maps/Array2D.h"
 #include "SensorUtilities/Maps/Rect2D.h"
@@ -31,11 +32,14 @@ public:
   int Height() const { return m_height; }
   int Count() const { return m_width * m_height; }
   Rect2D Bounds() const { return Rect2D::Whole(m_width, m_height); }
+  bool Contains(int x, int y) const { return 0 <= x && x < m_width && 0 <= y && y < m_height; }
   bool Empty() const { return m_data == nullptr || Count() == 0; }
 
   T* Data() const { return m_data; }
   T* Row(int y) const { return m_data + static_cast<std::ptrdiff_t>(y) * m_width; }
   T& operator()(int x, int y) const { return Row(y)[x]; }
+  // 0 outside the map.
+  std::remove_const_t<T> ValueOrZero(int x, int y) const { return Contains(x, y) ? (*this)(x, y) : T{}; }
   T& operator[](int i) const { return m_data[i]; }
 
 private:

@@ -1,0 +1,13 @@
+#include "SensorUtilities/Geometry/FixedPointSegment.h"
+
+#include "SensorUtilities/Geometry/Vector3.h"
+
+FixedPointSegment::FixedPointSegment(const Vector3DFP& from, const Vector3DFP& to, int fractionBits)
+    : start(from), end(to), shift(fractionBits), m_squaredLength(SquaredDistance3(from, to)) {
+  if (m_squaredLength == 0) return;
+  m_inverseSquaredLength = 1 / static_cast<double>(m_squaredLength);
+  const XnVector3D delta = ToFloat(to - from);
+  const float exactLength = Length(delta);
+  directionQ14 = ToFixedPoint(delta / exactLength, DirectionBits);
+  length = ToFixedPoint(exactLength, 0);
+}
