@@ -192,13 +192,6 @@ std::optional<XnPoint3D> ArmSearch::RelocateAlongArm(int arm) const {
   return ToWorld(m_frame, hand, depth);
 }
 
-XnVector3D Perpendicular(const XnVector3D& d) {
-  const float x = std::abs(d.X), y = std::abs(d.Y), z = std::abs(d.Z);
-  if (x < y && x < z) return {0, d.Z, -d.Y};
-  if (y < z) return {-d.Z, 0, d.X};
-  return {d.Y, -d.X, 0};
-}
-
 }  // namespace
 
 std::optional<XnPoint3D> HandSegmenter::Track(const ZoDepthMapContainer& frame, const ZorHandPartition* partition,
