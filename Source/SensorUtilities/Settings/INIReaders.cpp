@@ -25,8 +25,9 @@ void Parse(std::istream& stream, T& value) {
   Extract(stream, value);
 }
 
-void Parse(std::istream& stream, std::array<int32_t, 3>& values) {
-  for (int32_t& value : values)
+template <class T>
+void Parse(std::istream& stream, std::array<T, 3>& values) {
+  for (T& value : values)
     if (!Extract(stream, value)) return;
 }
 
@@ -39,7 +40,8 @@ void Echo(const std::string& key, const auto& value) {
   std::cout << "Read '" << key << "'(obj) = " << value << std::endl;
 }
 
-void Echo(const std::string& key, const std::array<int32_t, 3>& values) {
+template <class T>
+void Echo(const std::string& key, const std::array<T, 3>& values) {
   std::cout << "Read '" << key << "'(obj) = " << values[0] << ' ' << values[1] << ' ' << values[2] << std::endl;
 }
 
@@ -96,6 +98,26 @@ bool ReadINIPoint3D(const std::string& path, std::string_view section, const std
   return Read(path, section, key, value, verbose);
 }
 
+bool ReadINIDouble(const std::string& path, std::string_view section, const std::string& key, double& value,
+                   bool verbose) {
+  return Read(path, section, key, value, verbose);
+}
+
+bool ReadINIDouble3(const std::string& path, std::string_view section, const std::string& key,
+                    std::array<double, 3>& value, bool verbose) {
+  return Read(path, section, key, value, verbose);
+}
+
+bool ReadINIString(const std::string& path, std::string_view section, const std::string& key, std::string& value,
+                   bool verbose) {
+  std::optional<std::string> text = INIFileCache::Instance().GetValue(path, section, key);
+  if (!text) return false;
+  value = std::move(*text);
+  if (value.empty()) return false;
+  if (verbose) Echo(key, value);
+  return true;
+}
+
 bool ReadININame(const std::string& path, std::string_view section, const std::string& key,
                  std::span<const std::string_view> names, int32_t& index, bool verbose) {
   return Read(path, section, key, index, verbose, [names](std::istream& stream, int32_t& target) {
@@ -111,18 +133,17 @@ bool ReadINIResolution(const std::string& path, std::string_view section, const 
   return ReadININame(path, section, key, std::span(ResolutionNames).first<ResolutionCount>(), resolution, verbose);
 }
 
-bool ReadINIIcpType(const std::string& path, std::string_view section, const std::string& key, int32_t& type,
+bool ReadINIIcpType(const std::string& path, std::string_view section, const std::string& key, IcpType& type,
                     bool verbose) {
-  return ReadININame(path, section, key, IcpTypeNames, type, verbose);
+  auto index = static_cast<int32_t>(type);
+  const bool found = ReadININame(path, section, key, IcpTypeNames, index, verbose);
+  type = static_cast<IcpType>(index);
+  return found;
 }
 
 bool ReadINIPath(const std::string& path, std::string_view section, const std::string& key,
                  const std::string& dataDirectory, std::string& value, bool verbose) {
-  std::optional<std::string> text = INIFileCache::Instance().GetValue(path, section, key);
-  if (!text) return false;
-  value = std::move(*text);
-  if (value.empty()) return false;
-  if (verbose) Echo(key, value);
+  if (!ReadINIString(path, section, key, value, verbose)) return false;
   value = dataDirectory + "/" + value;
   return true;
 }

@@ -26,13 +26,21 @@ bool ReadINIInt3(const std::string& path, std::string_view section, const std::s
                  std::array<int32_t, 3>& value, bool verbose = false);
 bool ReadINIPoint3D(const std::string& path, std::string_view section, const std::string& key, XnPoint3D& value,
                     bool verbose = false);
+bool ReadINIDouble(const std::string& path, std::string_view section, const std::string& key, double& value,
+                   bool verbose = false);
+bool ReadINIDouble3(const std::string& path, std::string_view section, const std::string& key,
+                    std::array<double, 3>& value, bool verbose = false);
+
+// The whole text. A key without one empties the target, and counts as having no value.
+bool ReadINIString(const std::string& path, std::string_view section, const std::string& key, std::string& value,
+                   bool verbose = false);
 
 // Values given by name, whatever the case of its letters.
 bool ReadININame(const std::string& path, std::string_view section, const std::string& key,
                  std::span<const std::string_view> names, int32_t& index, bool verbose = false);
 bool ReadINIResolution(const std::string& path, std::string_view section, const std::string& key, int32_t& resolution,
                        bool verbose = false);
-bool ReadINIIcpType(const std::string& path, std::string_view section, const std::string& key, int32_t& type,
+bool ReadINIIcpType(const std::string& path, std::string_view section, const std::string& key, IcpType& type,
                     bool verbose = false);
 
 // A path, always put behind the data directory.

@@ -72,7 +72,16 @@ TEST(INIReadersTest, Point3D) {
 TEST(INIReadersTest, Names) {
   Check<int32_t>(ReadINIResolution, 7,
                  {{"QQQQVGA", 0}, {"qvga", 3}, {" SXGA full", 5}, {"QVGA2", 7}, {"INVALID", 7}, {"3", 7}});
-  Check<int32_t>(ReadINIIcpType, 7, {{"Full_Transformation", 0}, {"FREE_BEND", 5}, {"INVALID", 7}});
+  Check<IcpType>(ReadINIIcpType, IcpType::BendOnly,
+                 {{"Full_Transformation", IcpType::FullTransformation},
+                  {"FREE_BEND", IcpType::FreeBend},
+                  {"INVALID", IcpType::BendOnly}});
+}
+
+TEST(INIReadersTest, DoublesAndStrings) {
+  Check<double>(ReadINIDouble, 7, {{"0.1", 0.1}, {"1e99", 1e99}, {"much", 7}, {"", 7, false}});
+  Check<std::array<double, 3>>(ReadINIDouble3, {7, 8, 9}, {{"0.1 2 3", {0.1, 2, 3}}, {"0.5", {0.5, 8, 9}}});
+  Check<std::string>(ReadINIString, "before", {{"two words ", "two words"}, {"", "", false}});
 }
 
 TEST(INIReadersTest, PathIsPutBehindTheDataDirectory) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <limits>
@@ -20,8 +21,11 @@
 template <class S>
 struct Setting {
   const char* key;
-  std::variant<float S::*, bool S::*, int32_t S::*, uint32_t S::*, std::array<int32_t, 3> S::*, XnPoint3D S::*> member;
-  // A number outside these bounds, which are allowed themselves, keeps the default.
+  std::variant<float S::*, bool S::*, int32_t S::*, uint32_t S::*, std::array<int32_t, 3> S::*, XnPoint3D S::*,
+               double S::*, std::array<double, 3> S::*, std::string S::*, IcpType S::*>
+      member;
+  // A number outside these bounds, which are allowed themselves, keeps the default; so do three numbers with one
+  // outside.
   double lowest = -std::numeric_limits<double>::infinity();
   double highest = std::numeric_limits<double>::infinity();
   std::span<const std::string_view> names = {};  // for an int that is given by name
@@ -47,6 +51,18 @@ inline bool Read(const std::string& p, std::string_view s, const char* k, std::a
 inline bool Read(const std::string& p, std::string_view s, const char* k, XnPoint3D& v, bool verbose) {
   return ReadINIPoint3D(p, s, k, v, verbose);
 }
+inline bool Read(const std::string& p, std::string_view s, const char* k, double& v, bool verbose) {
+  return ReadINIDouble(p, s, k, v, verbose);
+}
+inline bool Read(const std::string& p, std::string_view s, const char* k, std::array<double, 3>& v, bool verbose) {
+  return ReadINIDouble3(p, s, k, v, verbose);
+}
+inline bool Read(const std::string& p, std::string_view s, const char* k, std::string& v, bool verbose) {
+  return ReadINIString(p, s, k, v, verbose);
+}
+inline bool Read(const std::string& p, std::string_view s, const char* k, IcpType& v, bool verbose) {
+  return ReadINIIcpType(p, s, k, v, verbose);
+}
 
 template <class T>
 bool IsWithin(const T& value, double lowest, double highest) {
@@ -56,6 +72,13 @@ bool IsWithin(const T& value, double lowest, double highest) {
     return lowest <= value && value <= highest;
   else
     return true;
+}
+template <class T>
+bool IsWithin(const std::array<T, 3>& values, double lowest, double highest) {
+  return std::ranges::all_of(values, [=](T value) { return IsWithin(value, lowest, highest); });
+}
+inline bool IsWithin(const XnPoint3D& point, double lowest, double highest) {
+  return IsWithin(std::array{point.X, point.Y, point.Z}, lowest, highest);
 }
 
 }  // namespace SettingsDetail

@@ -21,7 +21,7 @@ constexpr Setting<TestSettings> TestSettingsTable[] = {
     {"Rows", &TestSettings::rows, 1, 100},
     {.key = "Resolution", .member = &TestSettings::resolution, .names = ResolutionNames},
     {"Fast", &TestSettings::fast},
-    {"Cells", &TestSettings::cells},
+    {"Cells", &TestSettings::cells, 1},
 };
 
 TestSettings ReadFrom(const char* text) {
@@ -38,7 +38,7 @@ TEST(SettingsTableTest, ReadsEachKind) {
 
 TEST(SettingsTableTest, MissingAndOutOfRangeKeepTheDefault) {
   EXPECT_EQ(ReadFrom("[Other]\nRows=7"), TestSettings());
-  EXPECT_EQ(ReadFrom("[Test]\nSlope=0.61\nRows=0\nResolution=big"), TestSettings());
+  EXPECT_EQ(ReadFrom("[Test]\nSlope=0.61\nRows=0\nResolution=big\nCells=4 0 6"), TestSettings());
   EXPECT_EQ(ReadFrom("[Test]\nSlope=0.6\nRows=100"), (TestSettings{.slope = 0.6f, .rows = 100}));
 }
 

@@ -2,13 +2,13 @@
 
 #include <cmath>
 #include <cstdint>
-#include <numbers>
 
+#include "SensorUtilities/Geometry/Angles.h"
 #include "SensorUtilities/Geometry/FixedPoint.h"
 
 // Settings give angles in degrees; the stages compare cosines.
 inline float CosineOfDegrees(float degrees) {
-  return std::cos(degrees * (std::numbers::pi_v<float> / 180));
+  return std::cos(ToRadians(degrees));
 }
 
 // A threshold angle with its hysteresis.

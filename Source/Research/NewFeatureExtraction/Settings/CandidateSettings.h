@@ -8,14 +8,12 @@ struct CandidateSettings {
   // Detection.
   int32_t BodyPartDetectionRate = 1;         // body parts are looked for in every n-th frame
   bool useMedialAxisForExtremes = true;      // extreme points come from the medial axis, not from the hand filter
-  bool addMedialAxisHandCandidates = false;  // hands at the ends of the medial axis
-  bool addMedialAxisFootCandidates = false;  // feet at the ends of the medial axis
   bool addMedialAxisFootCandidates2 = true;  // feet from the medial axis's foot detection
   bool addLegDetector2Candidates = true;     // legs from the second leg detector
   bool addLegDetector3Candidates = false;    // legs from the third leg detector
 
   // What the limb trackers found.
-  bool useTrackedCandidates = true;  // at all
+  bool useTrackedCandidates = true;  // may become candidates at all
   bool useTrackedHandCandidates = true;
   bool useTrackedFootCandidates = true;
   bool useOtherSideTrackedFootCandidates = true;  // a tracked leg is also offered to the other hip
@@ -30,7 +28,7 @@ struct CandidateSettings {
   // Limbs.
   bool allowMissingArms = true;           // a pose may lack an arm
   bool allowMissingLegs = true;           // a pose may lack a leg
-  bool partialModelLegHeuristic = false;  // guess the legs of a user who is only partly seen
+  bool partialModelLegHeuristic = false;  // only on one side, chosen by the torso's turn
   bool useShoulderJointLimits = true;     // refuse arms that no shoulder allows
   bool useHipJointLimits = true;          // refuse legs that no hip allows
 
@@ -39,6 +37,10 @@ struct CandidateSettings {
   float lowerLegOverlapThresholdRW = 150;  // the same for lower legs
   int32_t crossedLegsMethod = 2;           // 2: the thighs cross in the torso's plane; else by the order of the knees
   bool forceCrossedLegs = false;           // only poses with crossed legs
+
+  // Without effect.
+  bool addMedialAxisHandCandidates = false;
+  bool addMedialAxisFootCandidates = false;
 
   float SameHeadDistanceSquared() const {
     return headCandidateSameCandidateDistanceThreshold * headCandidateSameCandidateDistanceThreshold;

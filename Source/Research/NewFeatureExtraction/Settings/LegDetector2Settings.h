@@ -5,5 +5,5 @@
 // Section "LegDetector2".
 struct LegDetector2Settings {
   int32_t minSeparation = 100;          // mm between two detected legs
-  bool addDuplicatesAsInvalid = false;  // keep a leg that is known already, marked as invalid
+  bool addDuplicatesAsInvalid = false;  // without effect
 };

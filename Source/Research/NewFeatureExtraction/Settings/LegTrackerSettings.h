@@ -4,11 +4,11 @@
 
 // Section "LegTracker". Lengths are millimetres; a knee's angle is 0 when the leg is straight.
 struct LegTrackerSettings {
-  float maxHipOffsetRW = 50;                          // how far a thigh may pass its hip
+  float maxHipOffsetRW = 50;                          // how far a tracked hip may lie from the torso's
   float trackingDistanceRW = 200;                     // how far from the last leg pixels are taken
   float minKneeAngleForKneeTrackingDeg = 45;          // the knee of a straighter leg is not tracked
   float kneeValidationRadiusRW = 200;                 // of the pixels that confirm a knee
-  float kneeValidationLineOffset = -30;               // of the line that they must not pass
+  float kneeValidationLineOffset = -30;               // of their centre, along the knee's normal
   float kneeFullyExtendedAngleThresholdDeg = 30;      // below this the leg is straight
   float kneeFullyFlexedAngleThresholdDeg = 150;       // above this it is folded
   float kneeStateHysteresisDeg = 5;                   // of both
@@ -19,12 +19,14 @@ struct LegTrackerSettings {
   float kneeTrackingHistogramMinAreaRW = 2000;
   float kneeTrackingOffsetFromApproximateKnee = 50;
   float minReliableFitSegmentLengthFraction = 0.4f;  // a line fitted to less of a limb is not trusted
-  bool allowLostLegs = true;                         // the tracker may give a leg up
-  float maxKneeSilhouetteDeviationRW = 100;          // how far a knee may lie outside the silhouette
-  bool useTrackedFoot = true;                        // the tracked foot goes into the leg
-  bool useTrackedKnee = true;                        // the tracked knee too
+  bool allowLostLegs = true;                         // a leg that was not found is looked for a while longer
   bool useStrictOcclusionCheck = true;               // of a tracked foot or knee
   bool useSideConfidence = true;                     // keep count of how surely each leg is on its own side
+
+  // Without effect.
+  float maxKneeSilhouetteDeviationRW = 100;
+  bool useTrackedFoot = true;
+  bool useTrackedKnee = true;
 
   // These compute cosines: a stage asks once.
   AngleThreshold KneeExtended() const { return {kneeFullyExtendedAngleThresholdDeg, kneeStateHysteresisDeg}; }

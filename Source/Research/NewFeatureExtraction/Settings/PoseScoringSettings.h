@@ -5,8 +5,6 @@ struct PoseScoringSettings {
   // The factor from a squared distance to the logarithm of its likelihood.
   static float Weight(float stdDev) { return -1 / (2 * stdDev * stdDev); }
 
-  float torsoFittingDistanceStdDev = 2000;
-
   // Of a joint's movement from one frame to the next.
   float torsoMovementStdDev = 30;
   float headMovementStdDev = 120;
@@ -19,7 +17,10 @@ struct PoseScoringSettings {
   float depthSampleAvgDistanceStdDev = 50;      // from the depth samples to the pose
   float modelSampleAvgDistanceStdDev = 50;      // from the pose to the depth map
   bool useDilatedMapForImageLikelihood = true;  // that map is the dilated one
-  float poseTransitionMinProbability = 0;       // no change of pose is less likely than this
+  float poseTransitionMinProbability = 0;       // in spite of its name, the highest score of a change of pose
   bool poseTransitionIgnoreLegs = false;        // the legs' movement does not count
   bool imageLikelihoodIgnoreLegs = false;       // nor their fit to the depth
+
+  // Without effect.
+  float torsoFittingDistanceStdDev = 2000;
 };

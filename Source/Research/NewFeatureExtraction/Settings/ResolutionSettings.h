@@ -9,12 +9,12 @@ struct ResolutionSettings {
   // Labels exist only up to the working level. The body part detector may look one level further.
   void LimitTo(int workingLevel);
 
-  int32_t handFilterRes = QQVGA;  // also that of the medial axis, the torso stages and the pose scores
+  int32_t handFilterRes = QQVGA;  // also that of the medial axis and the torso stages
   int32_t bodySegmentationRes = QQQVGA;
   int32_t bodySegmentationUpscaledRes = QQVGA;
   int32_t bodyPartDetectorRes = QVGA;
   int32_t legTrackerRes = QQVGA;
   int32_t torsoSegmentationRes = QQVGA;
-  int32_t dilatedRes = QQVGA;             // of the container's dilated map
-  int32_t distanceTransformRes = QQQVGA;  // of the container's distance transform
+  int32_t dilatedRes = QQVGA;             // of the dilated depth map, on which poses are scored
+  int32_t distanceTransformRes = QQQVGA;  // of the map of distances to the users
 };

@@ -4,15 +4,17 @@
 
 // Of section "FeatureExtractor": how the torso is fitted, and which torsos are offered to the poses.
 struct TorsoCandidateSettings {
-  bool addTorsoCandidateFromFitting = true;        // fit the torso model and offer the result
-  bool addSampledTorsoCandidates = false;          // offer sampled torsos
-  bool addTorsoCandidateFromOptimization = false;  // offer an optimised torso
-  bool alwaysUseTorsoDetectorCandidate = false;    // offer the detector's rough torso even when there are others
-  bool backfacingTorsoFix = true;                  // turn a torso round that faces away
-  bool upsidedownTorsoFix = true;                  // turn a torso round that stands on its head
-  IcpType icpTypeStep1 = IcpType::FreeBend;        // of the first or only step of a fit
-  IcpType icpTypeStep2 = IcpType::FreeTwist;       // of the second step
-  float minLegalHandHeadDistanceRW = 160;          // a tracked head nearer to a tracked hand is trusted less
+  bool addTorsoCandidateFromFitting = true;      // fit the torso model and offer the result
+  bool addSampledTorsoCandidates = false;        // without the fit, still prepare its samples; offers nothing
+  bool alwaysUseTorsoDetectorCandidate = false;  // offer the detector's rough torso even when there are others
+  bool backfacingTorsoFix = true;                // also offer a torso that faces away turned round
+  bool upsidedownTorsoFix = true;                // and one that stands on its head
+  IcpType icpTypeStep1 = IcpType::FreeBend;      // of the first or only step of a fit
+  IcpType icpTypeStep2 = IcpType::FreeTwist;     // of the second step
+  float minLegalHandHeadDistanceRW = 160;        // a tracked head nearer to a tracked hand is trusted less
+
+  // Without effect.
+  bool addTorsoCandidateFromOptimization = false;
 
   float MinLegalHandHeadDistanceSquared() const { return minLegalHandHeadDistanceRW * minLegalHandHeadDistanceRW; }
 };

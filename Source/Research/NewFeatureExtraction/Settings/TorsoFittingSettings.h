@@ -28,11 +28,11 @@ struct TorsoFittingSettings {
   bool AddPointCorrespondenceFromCloserModelPoints = false;            // of points in front of the visible surface
   bool AddPointCorrespondenceFromModelPointsOutsideSilhouette = true;  // of points beside the user
   bool UseDepthMapNormalsForPointsInside = true;                       // samples inside the model go by their normal
-  bool approximateNormalValidationForPointsInside = false;             // with a rougher test of that normal
-  bool UseRayIntersectionForPointsInside = true;                       // and meet the surface along a ray
-  bool applyRayIntersectionThreshold = true;                           // unless it is too far
-  int32_t TorsoModelPointSamplesNumVerticalDivisions = 10;             // the model's own points, along the torso
-  int32_t TorsoModelPointSamplesNumAngleDivisions = 10;                // and round it
+  bool approximateNormalValidationForPointsInside = false;  // without normals: drop those whose cell faces away
+  bool UseRayIntersectionForPointsInside = true;            // and meet the surface along a ray
+  bool applyRayIntersectionThreshold = true;                // drop those deeper than half the model
+  int32_t TorsoModelPointSamplesNumVerticalDivisions = 10;  // the model's own points, along the torso
+  int32_t TorsoModelPointSamplesNumAngleDivisions = 10;     // and round it
 
   // Constraints.
   bool UseElbowConstraints = true;                     // the shoulders stay within reach of tracked elbows

@@ -1,0 +1,20 @@
+#include "Research/NewFeatureExtraction/Settings/FeatureExtractorSettings.h"
+
+#include <algorithm>
+#include <iostream>
+
+#include "Research/NewFeatureExtraction/Settings/SettingsSections.h"
+
+FeatureExtractorSettings ReadFeatureExtractorSettings(const std::string& path, int workingLevel, bool verbose) {
+  FeatureExtractorSettings settings;
+  ForEachSettingsTable(settings, [&]<class Part>(const char* section, const auto& table, Part& part) {
+    ReadSettings(path, section, table, part, verbose || std::is_same_v<Part, OutputSettings>);
+  });
+  if (!settings.SSE) std::cout << "Feature Extractor SSE disabled!" << std::endl;
+
+  settings.resolutions.LimitTo(workingLevel);
+  settings.bodyParameters.ComputeDerivedValues();
+  MedialAxisSettings& axis = settings.medialAxis;
+  axis.extremesMinPixelCount = std::max(axis.extremesMinPixelCount, axis.extremesPixelsFromEdge + 1);
+  return settings;
+}
