@@ -9,8 +9,8 @@
 
 // The callbacks that the clients of a node have registered: records with a "cookie" and one or more functions.
 //
-//   CallbackList<StateCallback> m_newDataEvent;
-//   m_newDataEvent.Call([](const StateCallback& c) { c.handler(c.cookie); });
+//   CallbackList<HandCallbacks> m_hands;
+//   m_hands.Call([&](const HandCallbacks& c) { c.destroy(id, time, c.cookie); });
 //
 // Callbacks may come and go while they are called, from the called functions too: a new one has its turn the next time,
 // and one that is gone is not called any more, nor is it still running in another thread.
@@ -60,20 +60,55 @@ private:
   int m_nCalls = 0;
 };
 
-// For the events of a node that only say that something happened.
-struct StateCallback {
-  void(XN_CALLBACK_TYPE* handler)(void* cookie);
-  void* cookie;
-};
-
-class StateEvent : public CallbackList<StateCallback> {
+// An event of a node with one function for each client, which gets these arguments and its cookie.
+template <class... Arguments>
+class NodeEvent {
 public:
-  XnStatus Register(void(XN_CALLBACK_TYPE* handler)(void* cookie), void* cookie, XnCallbackHandle& handle) {
+  using Handler = void(XN_CALLBACK_TYPE*)(Arguments..., void* cookie);
+
+  XnStatus Register(Handler handler, void* cookie, XnCallbackHandle& handle) {
     if (handler == nullptr) return XN_STATUS_NULL_INPUT_PTR;
-    handle = Add({handler, cookie});
+    handle = m_callbacks.Add({handler, cookie});
     return XN_STATUS_OK;
   }
-  void Raise() {
-    Call([](const StateCallback& callback) { callback.handler(callback.cookie); });
+  void Remove(XnCallbackHandle handle) { m_callbacks.Remove(handle); }
+  void Raise(Arguments... arguments) {
+    m_callbacks.Call([&](const Callback& callback) { callback.handler(arguments..., callback.cookie); });
   }
+
+private:
+  struct Callback {
+    Handler handler;
+    void* cookie;
+  };
+  CallbackList<Callback> m_callbacks;
+};
+
+// Only says that something happened.
+using StateEvent = NodeEvent<>;
+
+// Two events for which a client registers at once: something begins and ends. Either function may be absent.
+template <class StartHandler, class EndHandler = StartHandler>
+class NodeEventPair {
+public:
+  XnStatus Register(StartHandler start, EndHandler end, void* cookie, XnCallbackHandle& handle) {
+    handle = m_callbacks.Add({start, end, cookie});
+    return XN_STATUS_OK;
+  }
+  void Remove(XnCallbackHandle handle) { m_callbacks.Remove(handle); }
+  void RaiseStart(auto... arguments) { Raise(&Callback::start, arguments...); }
+  void RaiseEnd(auto... arguments) { Raise(&Callback::end, arguments...); }
+
+private:
+  struct Callback {
+    StartHandler start;
+    EndHandler end;
+    void* cookie;
+  };
+  void Raise(auto handler, auto... arguments) {
+    m_callbacks.Call([&](const Callback& callback) {
+      if (callback.*handler) (callback.*handler)(arguments..., callback.cookie);
+    });
+  }
+  CallbackList<Callback> m_callbacks;
 };

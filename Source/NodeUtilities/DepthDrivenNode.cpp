@@ -49,14 +49,17 @@ XnBool DepthDrivenNode::IsNewDataAvailable(XnUInt64& timestamp) {
 
 void DepthDrivenNode::StartOverAfterRewind(XnUInt64 timestamp) {
   if (timestamp >= m_nTimestamp || m_bStartedOver) return;
-  m_bStartedOver = true;
   RunGuarded(m_strName, [&] {
+    if (IsBusy()) return XN_STATUS_OK;
+    m_bStartedOver = true;
     StartOver();
     return XN_STATUS_OK;
   });
 }
 
 XnStatus DepthDrivenNode::UpdateData() {
+  const std::lock_guard lock(ModuleMutex());
+  if (IsBusy()) return XN_STATUS_ERROR;
   const XnUInt64 timestamp = GetTimestamp();
   // Nobody has compared the times when the depth node had yet another frame waiting.
   if (m_bGenerating) StartOverAfterRewind(timestamp);
@@ -64,10 +67,13 @@ XnStatus DepthDrivenNode::UpdateData() {
   m_nFrameId = GetFrameID();
   m_bStartedOver = false;
   if (!m_bGenerating) return XN_STATUS_ERROR;
-  return RunGuarded(m_strName, [&] {
+  m_bUpdating = true;
+  const XnStatus status = RunGuarded(m_strName, [&] {
     xn::DepthMetaData frame;
     m_depth.GetMetaData(frame);
     ProcessFrame(frame);
     return XN_STATUS_OK;
   });
+  m_bUpdating = false;
+  return status;
 }

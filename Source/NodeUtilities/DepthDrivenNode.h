@@ -34,6 +34,8 @@ protected:
   virtual void ProcessFrame(const xn::DepthMetaData& frame) = 0;
   // The depth node has gone back in time: a recording that starts over has nothing of what was learnt or followed.
   virtual void StartOver() = 0;
+  // An application may update from inside a callback. While a node is busy it refuses that, and takes the frame later.
+  virtual bool IsBusy() const { return m_bUpdating; }
 
   xn::DepthGenerator m_depth;
   std::atomic<bool> m_bGenerating = false;  // read by the thread that delivers depth frames
@@ -47,6 +49,7 @@ private:
   XnUInt64 m_nTimestamp = 0;  // of the last frame that was processed
   XnUInt32 m_nFrameId = 0;
   bool m_bStartedOver = false;  // since that frame
+  bool m_bUpdating = false;
   StateEvent m_newDataEvent;
   XnCallbackHandle m_hNewData = nullptr;
 };

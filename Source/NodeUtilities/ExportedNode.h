@@ -12,12 +12,30 @@ XnStatus GetNeededDepthNode(xn::NodeInfoList* neededTrees, xn::DepthGenerator& d
 // node's name.
 std::string FindConfigFile(const char* node, const XnChar* configurationDir, const char* fileName);
 
-// Tells the framework of a kind of node and makes it, on one depth node and with the folder of its settings, if any.
+// Tells the framework of a kind of node, makes it and destroys it.
 template <class Node>
-class ExportedNode : public xn::ModuleExportedProductionNode {
+class ExportedNodeBase : public xn::ModuleExportedProductionNode {
 public:
   void GetDescription(XnProductionNodeDescription* description) override { *description = Node::Description; }
 
+  void Destroy(xn::ModuleProductionNode* instance) override {
+    const std::lock_guard lock(ModuleMutex());
+    delete dynamic_cast<Node*>(instance);
+  }
+
+protected:
+  static XnStatus Make(xn::ModuleProductionNode** instance, const auto&... arguments) {
+    return RunGuarded(Node::Name, [&] {
+      *instance = new Node(arguments...);
+      return XN_STATUS_OK;
+    });
+  }
+};
+
+// For a node that is made on one depth node and with the folder of its settings, if any.
+template <class Node>
+class ExportedNode : public ExportedNodeBase<Node> {
+public:
   XnStatus EnumerateProductionTrees(xn::Context& context, xn::NodeInfoList& trees,
                                     xn::EnumerationErrors* errors) override {
     XnProductionNodeDescription description = Node::Description;
@@ -28,11 +46,6 @@ public:
                   const XnChar* configurationDir, xn::ModuleProductionNode** instance) override {
     xn::DepthGenerator depth;
     if (const XnStatus status = GetNeededDepthNode(neededTrees, depth); status != XN_STATUS_OK) return status;
-    return RunGuarded(Node::Name, [&] {
-      *instance = new Node(depth, configurationDir);
-      return XN_STATUS_OK;
-    });
+    return this->Make(instance, depth, configurationDir);
   }
-
-  void Destroy(xn::ModuleProductionNode* instance) override { delete instance; }
 };

@@ -3,8 +3,9 @@
 #include <XnOS.h>
 
 #include <algorithm>
-#include <cstdio>
-#include <fstream>
+#include <sstream>
+
+#include "SensorUtilities/Reports/ReplaceFile.h"
 
 namespace {
 
@@ -29,13 +30,10 @@ XnStatus ReadScenePointsFile(const std::string& path, ScenePoints& points) {
 }
 
 XnStatus WriteScenePointsFile(const std::string& path, const ScenePoints& points) {
-  const std::string newPath = path + ".new";
-  std::ofstream file(newPath);
+  std::ostringstream file;
   int section = 1;
   for (const ScenePoint& point : points)
     file << '[' << section++ << "]\nX=" << point.x << "\nY=" << point.y << "\nZ=0\n";
   file << "[General]\nUsers=" << section << '\n';
-  file.close();
-  if (!file || std::rename(newPath.c_str(), path.c_str()) != 0) return XN_STATUS_OS_FILE_WRITE_FAILED;
-  return XN_STATUS_OK;
+  return ReplaceFile(path, file.str());
 }

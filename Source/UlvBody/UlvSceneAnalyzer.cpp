@@ -39,7 +39,7 @@ Configuration ReadConfiguration(const std::string& path) {
 }  // namespace
 
 UlvSceneAnalyzer::UlvSceneAnalyzer(const xn::DepthGenerator& depth, const XnChar* configurationDir)
-    : DepthDrivenNode(Name, depth) {
+    : DepthDrivenNode(Name, depth), m_viewPoint(depth) {
   Configuration configuration;
   std::string serverConfiguration;
   if (configurationDir != nullptr) {
@@ -57,14 +57,6 @@ UlvSceneAnalyzer::UlvSceneAnalyzer(const xn::DepthGenerator& depth, const XnChar
   // Until the next frame the framework hands out the map's old address, whatever the mode: the map must not move.
   m_labels.Resize(ResolutionHeights[ResolutionCount - 1], ResolutionWidths[ResolutionCount - 1]);
   m_labels.Assign(static_cast<int>(mode.nYRes), static_cast<int>(mode.nXRes), 0);
-
-  if (HasViewPoints() && m_depth.GetAlternativeViewPointCap().RegisterToViewPointChange(
-                             OnInputViewPointChange, this, m_hDepthViewPoint) != XN_STATUS_OK)
-    m_hDepthViewPoint = nullptr;
-}
-
-UlvSceneAnalyzer::~UlvSceneAnalyzer() {
-  if (m_hDepthViewPoint) m_depth.GetAlternativeViewPointCap().UnregisterFromViewPointChange(m_hDepthViewPoint);
 }
 
 std::unique_ptr<SceneAnalyzer> UlvSceneAnalyzer::MakeAnalyzer() const {
@@ -111,6 +103,8 @@ XnStatus UlvSceneAnalyzer::SetStringProperty(const XnChar* name, const XnChar* v
 // The depth node's current frame, with people at these points; the node's label map follows with the next frame.
 void UlvSceneAnalyzer::AnalyseAgain(const ScenePoints& points) {
   if (GetFrameID() == 0 && GetTimestamp() == 0) throw SensorError("There is no depth frame yet");
+  if (IsBusy()) throw SensorError("The last depth frame is still being worked on");
+  SensorDataStore::Instance().CheckServes(m_depth);
   m_pSceneAnalyzer->Update(points);
 }
 
@@ -140,10 +134,21 @@ XnStatus UlvSceneAnalyzer::StartGenerating() {
 }
 
 void UlvSceneAnalyzer::ProcessFrame(const xn::DepthMetaData& frame) {
+  SensorDataStore::Instance().CheckServes(m_depth);
   Analyse();
   CopyLabels();
   if (m_server.IsOn() && !m_bFirstFrame) m_server.Publish(frame.Timestamp(), m_labels);
   m_bFirstFrame = false;
+}
+
+void UlvSceneAnalyzer::StartOver() {
+  SensorDataStore::Instance().CheckServes(m_depth);
+  m_pSceneAnalyzer = MakeAnalyzer();
+}
+
+// The user node works on this node's results in place.
+bool UlvSceneAnalyzer::IsBusy() const {
+  return DepthDrivenNode::IsBusy() || SensorDataStore::Instance().IsHeld();
 }
 
 void UlvSceneAnalyzer::Analyse() {
@@ -196,35 +201,4 @@ XnStatus UlvSceneAnalyzer::GetFloor(XnPlane3D& plane) {
   plane.vNormal = floor.Normal();
   plane.ptPoint = floor.Point();
   return XN_STATUS_OK;
-}
-
-bool UlvSceneAnalyzer::HasViewPoints() const {
-  return m_depth.IsCapabilitySupported(XN_CAPABILITY_ALTERNATIVE_VIEW_POINT);
-}
-
-XnBool UlvSceneAnalyzer::IsViewPointSupported(xn::ProductionNode& other) {
-  if (other == m_depth) return TRUE;
-  return HasViewPoints() && m_depth.GetAlternativeViewPointCap().IsViewPointSupported(other);
-}
-
-XnStatus UlvSceneAnalyzer::SetViewPoint(xn::ProductionNode& other) {
-  if (HasViewPoints()) return m_depth.GetAlternativeViewPointCap().SetViewPoint(other);
-  if (other != m_depth) return XN_STATUS_ERROR;
-  m_viewPointEvent.Raise();
-  return XN_STATUS_OK;
-}
-
-XnBool UlvSceneAnalyzer::IsViewPointAs(xn::ProductionNode& other) {
-  if (HasViewPoints()) return m_depth.GetAlternativeViewPointCap().IsViewPointAs(other);
-  return other == m_depth;
-}
-
-XnStatus UlvSceneAnalyzer::ResetViewPoint() {
-  if (HasViewPoints()) return m_depth.GetAlternativeViewPointCap().ResetViewPoint();
-  m_viewPointEvent.Raise();
-  return XN_STATUS_OK;
-}
-
-void XN_CALLBACK_TYPE UlvSceneAnalyzer::OnInputViewPointChange(xn::ProductionNode&, void* cookie) {
-  static_cast<UlvSceneAnalyzer*>(cookie)->m_viewPointEvent.Raise();
 }

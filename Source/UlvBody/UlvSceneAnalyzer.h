@@ -9,12 +9,11 @@
 #include "SceneAnalysis/SceneAnalyzer.h"
 #include "SensorUtilities/Frames/SensorDataStore.h"
 #include "SensorUtilities/Maps/Array2D.h"
+#include "UlvBody/DepthViewPoint.h"
 #include "UlvBody/SceneServerLink.h"
 
 // The scene analyzer node: for every frame of a depth node, a map of user ids as large as the frame, and the floor.
-class UlvSceneAnalyzer : public xn::ModuleSceneAnalyzer,
-                         public DepthDrivenNode,
-                         public xn::ModuleAlternativeViewPointInterface {
+class UlvSceneAnalyzer : public xn::ModuleSceneAnalyzer, public DepthDrivenNode {
 public:
   static constexpr const char* Name = "UlvSceneAnalyzer";
   static constexpr XnProductionNodeDescription Description = {
@@ -23,7 +22,6 @@ public:
   // Throws SensorError for a depth node that does not offer what is needed. Without configuration folder the defaults
   // hold.
   UlvSceneAnalyzer(const xn::DepthGenerator& depth, const XnChar* configurationDir);
-  ~UlvSceneAnalyzer() override;
 
   XnBool IsCapabilitySupported(const XnChar* name) override;
   XnStatus SetIntProperty(const XnChar* name, XnUInt64 value) override;
@@ -43,31 +41,19 @@ public:
   const XnLabel* GetLabelMap() override { return m_labels.Data(); }
   XnStatus GetFloor(XnPlane3D& plane) override;
 
-  // The depth node's view point is this node's too.
-  xn::ModuleAlternativeViewPointInterface* GetAlternativeViewPointInterface() override { return this; }
-  XnBool IsViewPointSupported(xn::ProductionNode& other) override;
-  XnStatus SetViewPoint(xn::ProductionNode& other) override;
-  XnBool IsViewPointAs(xn::ProductionNode& other) override;
-  XnStatus ResetViewPoint() override;
+  xn::ModuleAlternativeViewPointInterface* GetAlternativeViewPointInterface() override { return &m_viewPoint; }
 
   XnStatus RegisterToMapOutputModeChange(XnModuleStateChangedHandler handler, void* cookie,
                                          XnCallbackHandle& handle) override {
     return m_mapOutputModeEvent.Register(handler, cookie, handle);
   }
   void UnregisterFromMapOutputModeChange(XnCallbackHandle handle) override { m_mapOutputModeEvent.Remove(handle); }
-  XnStatus RegisterToViewPointChange(XnModuleStateChangedHandler handler, void* cookie,
-                                     XnCallbackHandle& handle) override {
-    return m_viewPointEvent.Register(handler, cookie, handle);
-  }
-  void UnregisterFromViewPointChange(XnCallbackHandle handle) override { m_viewPointEvent.Remove(handle); }
 
 private:
-  static void XN_CALLBACK_TYPE OnInputViewPointChange(xn::ProductionNode& node, void* cookie);
-
-  bool HasViewPoints() const;  // whether the depth node has the capability
   std::unique_ptr<SceneAnalyzer> MakeAnalyzer() const;
   void ProcessFrame(const xn::DepthMetaData& frame) override;
-  void StartOver() override { m_pSceneAnalyzer = MakeAnalyzer(); }
+  void StartOver() override;
+  bool IsBusy() const override;
   void Analyse();
   void AnalyseAgain(const ScenePoints& points);
   ScenePoints ToAnalysisPixels(const ScenePoints& points) const;
@@ -81,6 +67,5 @@ private:
   bool m_bFirstFrame = true;
 
   StateEvent m_mapOutputModeEvent;
-  StateEvent m_viewPointEvent;
-  XnCallbackHandle m_hDepthViewPoint = nullptr;
+  DepthViewPoint m_viewPoint;
 };

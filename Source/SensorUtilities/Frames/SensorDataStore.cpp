@@ -39,7 +39,9 @@ void SensorDataStore::AddRef() {
 }
 
 void SensorDataStore::Release() {
-  if (--m_nRefCount <= 0) m_depthGenerator.Release();
+  if (--m_nRefCount > 0) return;
+  m_depthGenerator.Release();
+  m_nFinestRequest = 0;
 }
 
 bool SensorDataStore::Init(const xn::DepthGenerator& depth, int resolution, int shiftStep) {
@@ -56,6 +58,7 @@ bool SensorDataStore::Init(const xn::DepthGenerator& depth, int resolution, int 
       return true;
     }
 
+    CheckNotHeld();
     if (isNewNode) BuildConversions(depth);
     m_depthGenerator = depth;
     m_nShiftStep = shiftStep;
@@ -69,6 +72,15 @@ bool SensorDataStore::Init(const xn::DepthGenerator& depth, int resolution, int 
     ReportError("SensorDataStore", error.what());
     return false;
   }
+}
+
+void SensorDataStore::CheckServes(const xn::DepthGenerator& depth) const {
+  if (depth.GetHandle() != m_depthGenerator.GetHandle())
+    throw SensorError("People are found on one camera at a time, and a newer node has taken another one");
+}
+
+void SensorDataStore::CheckNotHeld() const {
+  if (IsHeld()) throw SensorError("The last depth frame is still being worked on");
 }
 
 // Changes nothing when the node does not offer everything.
@@ -107,6 +119,7 @@ void SensorDataStore::Update() {
   if (!m_depthGenerator.IsValid()) throw SensorError("There is no depth node");
   const int frameId = m_depthGenerator.GetFrameID();
   if (frameId == m_lastFrameId) return;
+  CheckNotHeld();
 
   xn::DepthMetaData frame;
   const int deviceResolution = ReadFrame(m_depthGenerator, frame);

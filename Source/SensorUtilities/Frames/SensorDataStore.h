@@ -33,6 +33,20 @@ public:
   // error stream and in the log, when the device does not offer what is needed; the store then stays as it was.
   bool Init(const xn::DepthGenerator& depth, int resolution, int shiftStep);
 
+  // There is one store for all cameras, and the newest node has it. Throws SensorError when it serves another one.
+  void CheckServes(const xn::DepthGenerator& depth) const;
+
+  // While one of these lives, the store keeps its frame: somebody works on its maps and calls the application
+  // meanwhile.
+  class Hold {
+  public:
+    Hold() { ++Instance().m_nHolds; }
+    ~Hold() { --Instance().m_nHolds; }
+    Hold(const Hold&) = delete;
+    Hold& operator=(const Hold&) = delete;
+  };
+  bool IsHeld() const { return m_nHolds > 0; }
+
   // Takes in the depth node's newest frame, once. Throws SensorError when the frame cannot be used.
   void Update();
 
@@ -68,6 +82,7 @@ public:
   const std::string& RecordingBaseName() const { return m_strRecordingBaseName; }
 
 private:
+  void CheckNotHeld() const;
   void BuildConversions(const xn::DepthGenerator& depth);
   void RestartRings(int deviceResolution);
   void FindRecording();
@@ -78,6 +93,7 @@ private:
   int RingEntry(int framesBack) const { return (m_nCurrent + RingSize - framesBack) % RingSize; }
 
   int m_nRefCount = 0;
+  int m_nHolds = 0;
   xn::DepthGenerator m_depthGenerator;
   int m_nFrameId = 0;
   XnUInt64 m_nTimestamp = 0;
