@@ -4,18 +4,9 @@
 #include <limits>
 #include <optional>
 
+#include "Research/NewFeatureExtraction/Model/MotionModelSettings.h"
 #include "Research/NewFeatureExtraction/Model/SkeletonPose.h"
 #include "SensorUtilities/Geometry/LimbSegment.h"
-
-// How fast a body can leave its predicted course.
-struct MotionModelSettings {
-  float maxHandDeviationSpeed = 6000;                      // mm/s
-  float maxElbowDeviationSpeed = 6000;                     // mm/s
-  float maxLowerArmAngularDeviationSpeedRad = 15.707964f;  // rad/s
-  float maxFootDeviationSpeed = 6000;                      // mm/s
-  float maxKneeDeviationSpeed = 6000;                      // mm/s
-  float maxTorsoAngularSpeedRad = 26.17994f;               // rad/s
-};
 
 // The seconds since something that never happened.
 inline constexpr float NoInterval = std::numeric_limits<float>::max();

@@ -24,7 +24,7 @@ public:
     scene.people = {person};
     Store().Init(m_camera.Node(), QVGA, 20);
     m_labels.SetNativeLevel(workLevel);
-    levels.dilatedRes = levels.distanceTransformRes = QQQVGA;
+    levels.dilatedRes = workLevel, levels.distanceTransformRes = QQQVGA;
     levels.Init(Store(), workLevel);
     m_pTruth = &scene.Render(0);
     MeasureBody();
@@ -108,7 +108,7 @@ private:
     body.neckHeight = std::max(0.0f, pose.head.Y - arm.root.Y - body.headHeight / 2);
     body.upperArmLength = Distance3(arm.root, arm.middle), body.lowerArmLength = Distance3(arm.middle, arm.end);
     body.upperLegLength = Distance3(leg.root, leg.middle), body.lowerLegLength = Distance3(leg.middle, leg.end);
-    DERIVED
+    body.ComputeDerivedValues();
   }
 
   int m_workLevel;

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "Research/NewFeatureExtraction/Model/BodyParameters.h"
+#include "Research/NewFeatureExtraction/Model/MotionModelSettings.h"
 #include "Research/NewFeatureExtraction/Settings/ArmTrackerSettings.h"
 #include "Research/NewFeatureExtraction/Settings/BodyPartDetectorSettings.h"
 #include "Research/NewFeatureExtraction/Settings/BodySegmentationSettings.h"
@@ -18,7 +19,6 @@
 #include "Research/NewFeatureExtraction/Settings/LegDetector3Settings.h"
 #include "Research/NewFeatureExtraction/Settings/LegTrackerSettings.h"
 #include "Research/NewFeatureExtraction/Settings/MedialAxisSettings.h"
-#include "Research/NewFeatureExtraction/Settings/MotionModelSettings.h"
 #include "Research/NewFeatureExtraction/Settings/OutputSettings.h"
 #include "Research/NewFeatureExtraction/Settings/PoseChoiceSettings.h"
 #include "Research/NewFeatureExtraction/Settings/PoseScoringSettings.h"
