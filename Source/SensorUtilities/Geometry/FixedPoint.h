@@ -70,6 +70,16 @@ constexpr int64_t SquaredDistance3(const Vector3DFP& a, const Vector3DFP& b) {
   return SquaredLength(a - b);
 }
 
+inline int32_t RoundedLength(const Vector3DFP& a) {
+  return Truncate(std::sqrt(static_cast<float>(SquaredLength(a))) + 0.5f);
+}
+// The unit vector with so many fraction bits, by the rounded length and towards zero. A zero vector stays zero.
+inline Vector3DFP UnitVector(const Vector3DFP& a, int bits) {
+  const int64_t length = std::max(RoundedLength(a), 1);
+  const auto scale = [&](int64_t component) { return static_cast<int32_t>((component << bits) / length); };
+  return {scale(a.X), scale(a.Y), scale(a.Z)};
+}
+
 // These multiply in 64 bits and round the last bits away.
 constexpr Vector3DFP ScaleAndShift(const Vector3DFP& a, int64_t k, int bits) {
   return {RoundShift(a.X * k, bits), RoundShift(a.Y * k, bits), RoundShift(a.Z * k, bits)};
