@@ -60,3 +60,14 @@ inline Frame3DFP FrameToFixedPoint(const Frame3D& frame) {
                          [](float element) { return ToFixedPoint(element, Frame3DFP::OrientationBits); });
   return result;
 }
+
+// TransformFrameToLocal in whole numbers.
+constexpr Frame3DFP ComposeFramesFixedPoint(const Frame3DFP& now, const Frame3DFP& before) {
+  Frame3DFP motion;
+  for (int row = 0; row < 3; ++row)
+    for (int column = 0; column < 3; ++column)
+      motion.orientation[3 * row + column] =
+          RoundShift(Dot(now.RowQ12(row), before.RowQ12(column)), Frame3DFP::OrientationBits);
+  motion.origin = now.origin - motion.DirectionToWorld(before.origin);
+  return motion;
+}
