@@ -23,10 +23,6 @@ constexpr float FoldedLegDeg = 5;
 constexpr int32_t UpperPoleQ12 = -4289;  // -60 degrees
 constexpr int32_t LowerPoleQ12 = 5719;   // 80 degrees
 
-int32_t RoundedLength(const Vector3DFP& v) {
-  return ToFixedPoint(Length(ToFloat(v)), 0);
-}
-
 std::optional<Vector3DFP> UnitQ12(const Vector3DFP& v) {
   const int32_t length = RoundedLength(v);
   if (length == 0) return std::nullopt;
