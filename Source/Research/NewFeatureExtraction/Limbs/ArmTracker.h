@@ -1,8 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <utility>
 
-#include "Research/NewFeatureExtraction/Limbs/ArmPoints.h"
+#include "Research/NewFeatureExtraction/Limbs/ArmHandSearch.h"
+#include "Research/NewFeatureExtraction/Limbs/ArmLines.h"
 #include "Research/NewFeatureExtraction/Limbs/ArmReseeding.h"
 #include "Research/NewFeatureExtraction/Model/BodyPartCandidates.h"
 #include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
@@ -17,6 +19,7 @@ public:
   void Update(const TrackerFrame& frame, const SkeletonPose& previous, const MotionModel& motion,
               const BodyLabels& labels);
 
+  int Resolution() const { return m_nResolution; }
   const TrackedArms& Arms() const { return m_arms; }
   // Of a side that is offered.
   HandCandidate GetHandCandidate(int side) const;
@@ -38,6 +41,9 @@ public:
   }
 
 private:
+  void TrackSide(const ArmSearch& search, TrackedArm& arm);
+  void TrackWithoutHand(const ArmSearch& search, const std::optional<ArmLine>& forearm, TrackedArm& arm) const;
+
   ArmTrackerSettings m_settings;
   int32_t m_nFacingSensorCosineQ15;
   float m_fElbowTrackingCosine;
@@ -45,5 +51,7 @@ private:
   ArmReseeding m_reseeding;
 
   TrackedArms m_arms;
+
   PerSide<ArmPoints> m_points;
+  ArmHandSearch m_handSearch;
 };

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+
+#include "Research/NewFeatureExtraction/Limbs/ArmSearch.h"
+
+// The line through the points of an upper arm or a forearm. It points towards the hand.
+struct ArmLine {
+  Line3D<float> line;
+  float variance = 0;  // of the points along it
+  float start = 0;     // the places on it between which they lie
+  float end = 0;
+};
+
+// Nothing unless the points form something long and thin.
+std::optional<ArmLine> FitUpperArmLine(const ArmSearch& search);
+// Of a forearm that points at the camera little is seen. Its line counts only if it leads up to the tracked hand.
+std::optional<ArmLine> FitForearmLine(const ArmSearch& search, const std::optional<XnPoint3D>& trackedHand,
+                                      int32_t facingSensorCosineQ15);
+
+// The direction of the best line through the points and a joint, roughly the same way as another.
+XnVector3D DirectionThrough(const LineFitAccumulator& points, const XnPoint3D& joint, const XnVector3D& roughly);

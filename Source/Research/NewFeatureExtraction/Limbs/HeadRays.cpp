@@ -1,0 +1,160 @@
+#include "Research/NewFeatureExtraction/Limbs/HeadRays.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "SensorUtilities/Maps/RayStep.h"
+
+namespace {
+
+constexpr int PixelBits = 10;
+constexpr int JumpMm = 80;
+constexpr RayStepParams HeadSurface{.edgeThresholdMm = JumpMm, .frontThresholdMm = JumpMm};
+
+constexpr int MinRayCount = 5;
+constexpr double WidthPerHeight = 5.0 / 6;
+constexpr double UpwardRayWeight = 3;  // the lower ones may end at the neck or the shoulders
+
+const std::array<Pixel, HeadRayCount> DirectionsQ10 = [] {
+  std::array<Pixel, HeadRayCount> directions;
+  for (int i = 0; i < HeadRayCount; ++i) {
+    const float angle = static_cast<float>(i) * (2 * std::numbers::pi_v<float> / HeadRayCount);
+    directions[i] = ToFixedPoint(ImagePoint{std::cos(angle), std::sin(angle)}, PixelBits);
+  }
+  return directions;
+}();
+
+// Beyond the expected edge, whatever is not the user and lies any deeper ends the ray. While it is covered, a greater
+// depth alone does not.
+void StepRayOuter(RayStepState& ray, int depth, Pixel pixel, const UserPixelTest& user) {
+  if (ray.phase == RayPhase::OffSurface) return ClassifyRayStep(HeadSurface, ray, depth, ToImagePoint(pixel));
+
+  const int step = depth - ray.referenceDepth;
+  const bool isBeyondUser = depth == 0 || (step > 0 && !user.Contains(pixel));
+  if (ray.phase == RayPhase::OnSurface) {
+    if (isBeyondUser || step > JumpMm)
+      ray.phase = RayPhase::EndedAtEdge;
+    else if (step < -JumpMm)
+      ray.phase = RayPhase::Covered;
+  } else if (isBeyondUser) {
+    ray.phase = RayPhase::LostWhileCovered;
+  } else if (depth > ray.currentDepth + JumpMm && std::abs(step) < 2 * JumpMm) {
+    ray.phase = RayPhase::OnSurface;
+  }
+
+  ray.currentDepth = depth;
+  if (ray.phase == RayPhase::OnSurface) ray.referenceDepth = depth, ray.referencePoint = ToImagePoint(pixel);
+}
+
+Pixel NearestPixel(Pixel placeQ10) {
+  return {RoundShift(placeQ10.x, PixelBits), RoundShift(placeQ10.y, PixelBits)};
+}
+
+HeadRay CastRay(const UserPixelTest& picture, const Rect2D& bounds, RayStepState ray, Pixel placeQ10,
+                Pixel directionQ10, const HeadRayLengths& lengths) {
+  int depthSum = 0, samples = 0;
+  bool isLongEnough = false;
+  for (int i = 0; i < lengths.most && !ray.HasEnded(); ++i, placeQ10 = placeQ10 + directionQ10) {
+    const Pixel pixel = NearestPixel(placeQ10);
+    if (!bounds.Contains(pixel.x, pixel.y)) break;
+    const int depth = picture.depth(pixel.x, pixel.y);
+    if (i <= lengths.inner)
+      ClassifyRayStep(HeadSurface, ray, depth, ToImagePoint(pixel), &picture);
+    else
+      StepRayOuter(ray, depth, pixel, picture);
+    if (ray.phase != RayPhase::OnSurface) continue;
+    depthSum += depth, ++samples;
+    isLongEnough = i >= lengths.least;
+  }
+  if (ray.phase != RayPhase::EndedAtEdge || !isLongEnough) return {};
+  return {true, Truncate(ray.referencePoint), depthSum / samples};
+}
+
+std::optional<int> MeanDepth(const HeadRays& rays) {
+  int sum = 0, count = 0;
+  for (const HeadRay& ray : rays)
+    if (ray.ok) sum += ray.depth, ++count;
+  return count > 0 ? std::optional(sum / count) : std::nullopt;
+}
+
+}  // namespace
+
+HeadRays CastHeadRays(const UserPixelTest& picture, const Rect2D& bounds, ImagePoint start, int depth,
+                      const HeadRayLengths& lengths) {
+  const Pixel startQ10 = ToFixedPoint(start, PixelBits);
+  const Pixel first = NearestPixel(startQ10);
+  const RayStepState ray{.phase = picture.Contains(first) ? RayPhase::OnSurface : RayPhase::OffSurface,
+                         .currentDepth = picture.depth.ValueOrZero(first.x, first.y),
+                         .referenceDepth = depth,
+                         .referencePoint = start};
+  HeadRays rays;
+  for (int i = 0; i < HeadRayCount; ++i)
+    rays[i] = CastRay(picture, bounds, ray, startQ10, DirectionsQ10[i], lengths);
+  return rays;
+}
+
+// The least-squares circle of the picture stretched sideways.
+std::optional<Ellipse2D> FitHeadEllipse(const HeadRays& rays) {
+  if (std::ranges::count_if(rays, &HeadRay::ok) < MinRayCount) return std::nullopt;
+
+  // Sums of whole numbers, so that ends on one line give a determinant of exactly 0.
+  constexpr double Stretch = 1 / WidthPerHeight;
+  double total = 0, sumX = 0, sumY = 0, sumXX = 0, sumXY = 0, sumYY = 0, sumR = 0, sumXR = 0, sumYR = 0;
+  for (int i = 0; i < HeadRayCount; ++i) {
+    if (!rays[i].ok) continue;
+    const double weight = i > HeadRayCount / 2 ? UpwardRayWeight : 1;
+    const double x = rays[i].end.x, y = rays[i].end.y, squaredRadius = Stretch * Stretch * x * x + y * y;
+    total += weight, sumX += weight * x, sumY += weight * y;
+    sumXX += weight * x * x, sumXY += weight * x * y, sumYY += weight * y * y;
+    sumR += weight * squaredRadius, sumXR += weight * x * squaredRadius, sumYR += weight * y * squaredRadius;
+  }
+  const double xx = sumXX * total - sumX * sumX, xy = sumXY * total - sumX * sumY, yy = sumYY * total - sumY * sumY;
+  const double xr = sumXR * total - sumX * sumR, yr = sumYR * total - sumY * sumR;
+  if (xx * yy == xy * xy) return std::nullopt;
+
+  const double determinant = 2 * (xx * yy - xy * xy);
+  const double centreX = (xr * yy - yr * xy) / determinant / Stretch, centreY = (yr * xx - xr * xy) / determinant;
+  const double squaredRadius =
+      centreX * centreX + centreY * centreY + (sumR - 2 * (centreX * Stretch * sumX + centreY * sumY)) / total;
+  const double radius = std::sqrt(std::max(squaredRadius, 0.0));
+  return Ellipse2D{.center = {static_cast<float>(centreX * WidthPerHeight), static_cast<float>(centreY)},
+                   .majorAxis = {0, 1},
+                   .majorRadius = static_cast<float>(radius),
+                   .minorRadius = static_cast<float>(radius * WidthPerHeight)};
+}
+
+std::optional<int> EstimateCentreDepth(ConstMap depthMap, ImagePoint oldCentre, int depth, ImagePoint newCentre,
+                                       int maxSteps, const HeadRays& rays) {
+  const auto depthAt = [&](ImagePoint place) { return depthMap.ValueOrZero(Truncate(place.x), Truncate(place.y)); };
+  if (depthAt(oldCentre) == 0) return std::nullopt;
+  const ImagePoint direction = Normalized(newCentre - oldCentre);
+
+  struct Sample {
+    float place;  // from the new centre
+    float depth;
+  };
+  Sample before{0, static_cast<float>(depth)};
+  std::optional<Sample> after;
+  RayStepState ray{RayPhase::OnSurface, depthAt(oldCentre), depth, oldCentre};
+  for (int i = 0; i < maxSteps && !ray.HasEnded(); ++i) {
+    const ImagePoint place = oldCentre + direction * static_cast<float>(i);
+    ClassifyRayStep(HeadSurface, ray, depthAt(place), place);
+    if (ray.phase != RayPhase::OnSurface) continue;
+    const Sample sample{Dot(place - newCentre, direction), static_cast<float>(ray.currentDepth)};
+    if (sample.place <= 0) before = sample;
+    if (sample.place >= 0) after = sample;
+  }
+  if (ray.phase == RayPhase::EndedAtEdge && Dot(ray.referencePoint - newCentre, direction) < 0) return std::nullopt;
+
+  if (!after || after->place == before.place) return MeanDepth(rays);
+  return Truncate((before.depth * after->place - after->depth * before.place) / (after->place - before.place) + 0.5f);
+}
+
+int LongestGap(const HeadRays& rays) {
+  int longest = 0, run = 0;
+  for (int i = 0; i < 2 * HeadRayCount; ++i) {
+    run = rays[i % HeadRayCount].ok ? 0 : run + 1;
+    longest = std::max(longest, run);
+  }
+  return std::min(longest, HeadRayCount);
+}

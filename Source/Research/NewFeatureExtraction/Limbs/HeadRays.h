@@ -1,0 +1,40 @@
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "SensorUtilities/Geometry/Ellipse2D.h"
+#include "SensorUtilities/Maps/LabelLookup.h"
+
+// The outline of a head, found by walking outwards from a point on it. All places are pixels of one depth map.
+
+struct HeadRay {
+  bool ok = false;  // it followed the head far enough and up to an edge
+  Pixel end;        // its last pixel on the head
+  int depth = 0;    // the mean of those on the head
+};
+
+// Clockwise in the picture, from the one to the right.
+inline constexpr int HeadRayCount = 32;
+using HeadRays = std::array<HeadRay, HeadRayCount>;
+
+struct HeadRayLengths {
+  int least = 0;  // steps on the head for a ray to count
+  int inner = 0;  // steps within which the edge is expected
+  int most = 0;
+};
+
+// The surface at the start has about the given depth. Rays that leave the bounds find no edge.
+HeadRays CastHeadRays(const UserPixelTest& picture, const Rect2D& bounds, ImagePoint start, int depth,
+                      const HeadRayLengths& lengths);
+
+// An upright ellipse with the proportions of a head through the ends of the rays; nothing for fewer than five.
+std::optional<Ellipse2D> FitHeadEllipse(const HeadRays& rays);
+
+// The head's depth at a new centre, from a walk that starts at the old one, of about the given depth; where that does
+// not get there, from the rays. Nothing when the head ends before it.
+std::optional<int> EstimateCentreDepth(ConstMap depthMap, ImagePoint oldCentre, int depth, ImagePoint newCentre,
+                                       int maxSteps, const HeadRays& rays);
+
+// The most rays in a row that are not ok, all around.
+int LongestGap(const HeadRays& rays);
