@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Research/NewFeatureExtraction/Model/CalibrationData.h"
 #include "SensorUtilities/Maps/Rect2D.h"
 
 // Whether a user reaches out of the picture. "region" is a level's, where the frame has depth, and the user's box is of
@@ -15,4 +16,12 @@ constexpr bool IsUserCutAtSide(const Rect2D& region, const Rect2D& userBox) {
 
 constexpr bool IsUserCutByFrame(const Rect2D& region, const Rect2D& userBox) {
   return IsUserCutAtTop(region, userBox) || IsUserCutAtSide(region, userBox);
+}
+
+// The same as bits of CalibrationFailure.
+constexpr uint32_t FrameCutFailureBits(const Rect2D& region, const Rect2D& userBox) {
+  uint32_t bits = 0;
+  if (IsUserCutAtTop(region, userBox)) bits |= CalibrationFailure::TopFOV;
+  if (IsUserCutAtSide(region, userBox)) bits |= CalibrationFailure::SideFOV;
+  return bits;
 }

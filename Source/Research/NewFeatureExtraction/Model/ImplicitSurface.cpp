@@ -5,17 +5,9 @@
 
 namespace {
 
-Vector3DFP TruncatedCorner(const XnPoint3D& p) {
-  return {static_cast<int32_t>(p.X), static_cast<int32_t>(p.Y), static_cast<int32_t>(p.Z)};
-}
-
-XnVector3D InFloats(const Vector3DFP& v) {
-  return {static_cast<float>(v.X), static_cast<float>(v.Y), static_cast<float>(v.Z)};
-}
-
 // Rounded, and never more than FarOutsideMm.
 int32_t WayBetween(const Vector3DFP& a, const Vector3DFP& b) {
-  return static_cast<int32_t>(std::min(Distance3(InFloats(a), InFloats(b)), ImplicitSurface::FarOutsideMm) + 0.5f);
+  return static_cast<int32_t>(std::min(Distance3(ToFloat(a), ToFloat(b)), ImplicitSurface::FarOutsideMm) + 0.5f);
 }
 
 }  // namespace
@@ -27,8 +19,8 @@ void ImplicitSurface::ResizeGrid(const CellGrid& grid) {
   m_lookupQ16 = CellLookup::Make(minimum, maximum, grid.Counts(), grid.CellSize(), 16);
   m_lookupQ10 = CellLookup::Make(minimum, maximum, grid.Counts(), grid.CellSize(), 10);
   m_wholeCellSize = ToFixedPoint(grid.CellSize(), 0);
-  m_lookupQ15 = CellLookup::Make(TruncatedCorner(grid.Minimum()), TruncatedCorner(grid.Maximum()), grid.Counts(),
-                                 InFloats(m_wholeCellSize), 15);
+  m_lookupQ15 =
+      CellLookup::Make(Truncate(grid.Minimum()), Truncate(grid.Maximum()), grid.Counts(), ToFloat(m_wholeCellSize), 15);
 
   m_distances.resize(grid.CellCount());
   m_closestPoints.resize(grid.CellCount());
@@ -63,11 +55,10 @@ void ImplicitSurface::ComputeNormals(int part, int partCount) {
 }
 
 float ImplicitSurface::GetSignedDistance(const XnPoint3D& p) const {
-  if (!m_grid.Box().WidenedBy(2).Contains(p)) return FarOutsideMm;  // also keeps the rounding within an int
   const Vector3DFP rounded = ToFixedPoint(p, 0);
   if (!m_lookupQ15.Contains(rounded)) return FarOutsideMm;
 
-  const XnVector3D offset = InFloats(rounded - m_lookupQ15.minimum);
+  const XnVector3D offset = ToFloat(rounded - m_lookupQ15.minimum);
   const XnVector3D& cellSize = m_grid.CellSize();
   const Vector3DFP& last = m_lookupQ15.lastCell;
   const Vector3DFP cell{std::min(static_cast<int32_t>(offset.X / cellSize.X), last.X),

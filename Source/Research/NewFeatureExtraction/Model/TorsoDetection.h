@@ -11,6 +11,6 @@ struct TorsoDetection {
   XnPoint3D position{0, 0, 0};  // the middle of the torso's visible surface
   // At that position. Unlike a fitted torso's, its axes go by the pixels' spread: the widest first, so along the body.
   Frame3D frame;
-  Array2D<uint8_t> mask;  // 1 on the torso, 0 beside it; of this frame only inside the box
+  Array2D<uint8_t> mask;  // 1 on the torso and on arms that were cut off the box, else 0
   Rect2D box;             // may be empty; else inside the mask
 };

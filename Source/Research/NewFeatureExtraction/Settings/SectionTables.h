@@ -48,7 +48,7 @@ inline constexpr Setting<CalibrationSettings> CalibrationSettingsTable[] = {
 };
 
 inline constexpr Setting<TorsoModelSettings> TorsoModelSettingsTable[] = {
-    {"MaxImplicitSurfaceGridCellCount", &TorsoModelSettings::maxImplicitSurfaceGridCellCount, 1},
+    {"MaxImplicitSurfaceGridCellCount", &TorsoModelSettings::maxImplicitSurfaceGridCellCount, 1, 300},
 };
 
 inline constexpr Setting<TorsoModelCreatorSettings> TorsoModelCreatorSettingsTable[] = {
@@ -150,7 +150,7 @@ inline constexpr Setting<TorsoFittingSettings> TorsoFittingSettingsTable[] = {
     {"MaxICPIterations", &TorsoFittingSettings::MaxICPIterations, NoLowest, 1000},
     {"ICPStopAngleThresholdDeg", &TorsoFittingSettings::ICPStopAngleThresholdDeg},
     {"ICPStopDisplacementThreshold", &TorsoFittingSettings::ICPStopDisplacementThreshold},
-    {"OutlierOutsideDistanceThreshold", &TorsoFittingSettings::OutlierOutsideDistanceThreshold, 4},
+    {"OutlierOutsideDistanceThreshold", &TorsoFittingSettings::OutlierOutsideDistanceThreshold, 4, 3000},
     {"OutlierInsideDistanceThreshold", &TorsoFittingSettings::OutlierInsideDistanceThreshold},
     {"AddPointCorrespondenceFromCloserModelPoints", &TorsoFittingSettings::AddPointCorrespondenceFromCloserModelPoints},
     {"AddPointCorrespondenceFromModelPointsOutsideSilhouette",
