@@ -11,19 +11,6 @@ namespace {
 constexpr XnPoint3D NotFound{0, 0, 0};
 constexpr float MaxForearmRecession = 0.5f;  // z of its direction, 60 degrees off the view, for keeping a constraint
 
-PreviousLimb CopyPreviousPose(const SkeletonPose& pose, int side) {
-  const LimbPose& arm = pose.arms[side];
-  const Line3D<float> upper = LimbSegment(arm.root, arm.middle).Line(), lower = LimbSegment(arm.middle, arm.end).Line();
-  return {.torsoFrame = pose.torso,
-          .torsoFrameFP = FrameToFixedPoint(pose.torso),
-          .root = arm.root,
-          .middle = arm.middle,
-          .end = arm.end,
-          .upperLine = upper,
-          .lowerLine = lower,
-          .bendCosine = std::clamp(Dot(upper.direction, lower.direction), -1.0f, 1.0f)};
-}
-
 std::optional<XnPoint3D> FindElbowOfHand(const ArmSearch& search, const std::optional<ArmLine>& forearm,
                                          const XnPoint3D& hand) {
   std::optional<XnPoint3D> elbow = SearchElbowByVoting(search, forearm, hand);
@@ -70,7 +57,7 @@ void ArmTracker::Update(const TrackerFrame& frame, const SkeletonPose& previous,
   for (const int side : BothSides) {
     TrackedArm& arm = m_arms[side];
     if (arm.state == LimbState::Lost) continue;
-    if (previous.arms[side].present) arm.previous = CopyPreviousPose(previous, side);
+    if (previous.arms[side].present) arm.previous = CopyPreviousLimb(previous.torso, previous.arms[side]);
 
     const ArmSearch search{.settings = m_settings,
                            .body = frame.body,

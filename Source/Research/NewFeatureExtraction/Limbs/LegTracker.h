@@ -1,5 +1,9 @@
 #pragma once
 
+#include "Research/NewFeatureExtraction/Limbs/FootAndKnee.h"
+#include "Research/NewFeatureExtraction/Limbs/LegFitting.h"
+#include "Research/NewFeatureExtraction/Limbs/LegOutline.h"
+#include "Research/NewFeatureExtraction/Limbs/LegReseeding.h"
 #include "Research/NewFeatureExtraction/Model/BodyLabels.h"
 #include "Research/NewFeatureExtraction/Model/MotionModel.h"
 #include "Research/NewFeatureExtraction/Model/TorsoModel.h"
@@ -10,13 +14,15 @@
 // Follows both legs from the pose of the frame before into this frame.
 class LegTracker {
 public:
+  // The resolution is "legTrackerRes".
   LegTracker(const LegTrackerSettings& settings, int resolution);
 
   void Update(const TrackerFrame& frame, const SkeletonPose& previous, const MotionModel& motion,
               const BodyLabels& labels, const TorsoModel& torsoModel);
 
   const TrackedLegs& Legs() const { return m_legs; }
-  TrackedLegs& Legs() { return m_legs; }  // for the side confidences
+  TrackedLegs& Legs() { return m_legs; }                                    // for the side confidences
+  const LegEvidence& Evidence(int side) const { return m_evidence[side]; }  // of the last Update
 
   // Both legs are lost.
   void Reset();
@@ -30,7 +36,22 @@ public:
                           const SkeletonPose& pose, bool reseed);
 
 private:
+  const BodyLabelMap& ChooseLabels(const BodyLabels& labels);
+  void PrepareSide(const LegScene& scene, const SkeletonPose& previous, int side);
+  Rect2D SampleLegPixels(const TrackerFrame& frame, const BodyLabelMap& labels);
+  void TrackFootAndKnee(const LegScene& scene, const SkeletonPose& previous, const LimbMotion& motion,
+                        const TorsoModel& torsoModel, int side);
+  LimbState NextState(const TrackedLeg& leg) const;
+
   LegTrackerSettings m_settings;
   int m_resolution;
+  float m_fKneeTrackingCosine;
+
   TrackedLegs m_legs;
+  PerSide<LegOutline> m_outlines;
+
+  PerSide<LegEvidence> m_evidence;
+  FootAndKnee m_footAndKnee;
+  LegFitting m_fitting;
+  LegReseeding m_reseeding;
 };

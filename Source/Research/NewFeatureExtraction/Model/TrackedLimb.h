@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Research/NewFeatureExtraction/Model/SkeletonPose.h"
 #include "SensorUtilities/Geometry/Frame3D.h"
 #include "SensorUtilities/Geometry/Line3D.h"
 
@@ -32,6 +33,8 @@ struct PreviousLimb {
   Line3D<float> lowerLine;    // from the middle towards the end
   float bendCosine = 1;       // of the two directions: 1 when the limb is straight
 };
+
+PreviousLimb CopyPreviousLimb(const Frame3D& torso, const LimbPose& limb);
 
 // What the trackers of arms and legs tell the other stages about one side.
 struct TrackedLimb {

@@ -1,0 +1,172 @@
+#include "Research/NewFeatureExtraction/Limbs/FootAndKnee.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "Research/NewFeatureExtraction/Limbs/FootAndKneeChecks.h"
+#include "SensorUtilities/Frames/Projection.h"
+#include "SensorUtilities/Geometry/Angles.h"
+#include "SensorUtilities/Geometry/FixedPointSegment.h"
+#include "SensorUtilities/Geometry/Quaternion.h"
+
+namespace {
+
+// Bins are 32 mm wide, whatever the settings say: their bin size only tells how many there are and where they start.
+constexpr int BinBitsQ4 = 9;
+constexpr float FootPlaneAngleRad = ToRadians(45);  // from the shank, about the knee's axis
+
+// The centre of points in whole millimetres, whose sums drop the last bits of the weights.
+class WeightedCenter {
+public:
+  explicit WeightedCenter(int droppedBits) : m_droppedBits(droppedBits) {}
+
+  void Add(const Vector3DFP& pointQ4, int64_t weight) {
+    const Vector3DFP point = RoundShift(pointQ4, LegPointBits);
+    m_weight += weight;
+    m_x += Reduced(point.X * weight), m_y += Reduced(point.Y * weight), m_z += Reduced(point.Z * weight);
+  }
+  std::optional<XnPoint3D> Result() const {
+    const int64_t weight = Reduced(m_weight);
+    if (weight == 0) return std::nullopt;
+    const auto mean = [&](int64_t sum) { return static_cast<float>(sum / weight); };
+    return XnPoint3D{mean(m_x), mean(m_y), mean(m_z)};
+  }
+
+private:
+  int64_t Reduced(int64_t value) const { return RoundShift<int64_t>(value, m_droppedBits); }
+
+  int m_droppedBits;
+  int64_t m_weight = 0, m_x = 0, m_y = 0, m_z = 0;
+};
+
+// Tells the points within the tracking distance of a joint's way.
+class NearWay {
+public:
+  NearWay(const LegScene& scene, const Segment3D& way)
+      : m_wayQ4(ToLegPoint(way.start), ToLegPoint(way.end), LegPointBits), m_limit(SquaredReach(scene)) {}
+
+  static int32_t SquaredReach(const LegScene& scene) {
+    return ToFixedPoint(scene.settings.trackingDistanceRW * scene.settings.trackingDistanceRW, 0);
+  }
+  bool operator()(const Vector3DFP& pointQ4) const { return m_wayQ4.DistanceSquared(pointQ4) <= m_limit; }
+
+private:
+  FixedPointSegment m_wayQ4;
+  int32_t m_limit;
+};
+
+enum class LegPixelKind { Labelled, LabelledOrUnknown };
+
+// Visits the points of a leg's pixels in the part of the picture within the tracking distance of a segment.
+template <class Visit>
+void ForLegPointsAround(const LegScene& scene, int side, const Segment3D& segment, LegPixelKind kind, Visit visit) {
+  const Rect2D box =
+      SegmentImageBox(scene.Converter(), segment, scene.settings.trackingDistanceRW).ClippedTo(scene.labels.box);
+  for (int y = box.minY; y <= box.maxY; ++y) {
+    const BodyLabel* labels = scene.labels.map.Row(y);
+    for (int x = box.minX; x <= box.maxX; ++x)
+      if (IsLegLabel(labels[x], side) || (kind == LegPixelKind::LabelledOrUnknown && labels[x] == BodyLabel::Unknown))
+        visit(scene.PointQ4(x, y, scene.level.depth(x, y)));
+  }
+}
+
+// The plane that lies so far behind a point, as the line along its normal.
+Line3DFP PlaneBehind(const XnPoint3D& point, const XnVector3D& normal, float distanceMm) {
+  return ToLegLine({point - normal * distanceMm, normal});
+}
+
+}  // namespace
+
+// The axis starts at the joint's previous place.
+template <class IsNear>
+std::optional<XnPoint3D> FootAndKnee::FindApproximateTip(const LegScene& scene, int side, const Line3D<float>& axis,
+                                                         float binSizeMm, float minAreaMm2, IsNear isNear) {
+  const float reach = scene.settings.trackingDistanceRW;
+  const int64_t reachQ4 = ToFixedPoint(reach, LegPointBits);
+  const int64_t binSizeQ4 = ToFixedPoint(binSizeMm, LegPointBits);
+  int binCount = RoundShift(2 * reachQ4, BinBitsQ4);
+  if (binCount * binSizeQ4 < 2 * reachQ4) ++binCount;
+  const int64_t lowerEndQ4 = -reachQ4 - RoundShift<int64_t>(binCount * binSizeQ4 - 2 * reachQ4, 1);
+
+  m_histogram.assign(binCount, {});
+  const Line3DFP axisQ4 = ToLegLine(axis);
+  ForLegPointsAround(scene, side, {axis.GetPoint(-reach), axis.GetPoint(reach)}, LegPixelKind::Labelled,
+                     [&](const Vector3DFP& pointQ4) {
+                       if (!isNear(pointQ4)) return;
+                       const int32_t alongQ4 = axisQ4.ProjectOnDirection(pointQ4 - axisQ4.origin);
+                       Bin& bin = m_histogram[std::clamp(RoundShift(alongQ4 - lowerEndQ4, BinBitsQ4), 0, binCount - 1)];
+                       ++bin.count;
+                       bin.sumQ4[0] += pointQ4.X, bin.sumQ4[1] += pointQ4.Y, bin.sumQ4[2] += pointQ4.Z;
+                     });
+
+  const float pixelSize = scene.Converter().PixelSizeFactor() * axis.origin.Z;
+  return MeanOfLastRun(Truncate(minAreaMm2 / (pixelSize * pixelSize)));
+}
+
+// Of the last bins without a gap between them that hold enough points; failing that, of those at the very start.
+std::optional<XnPoint3D> FootAndKnee::MeanOfLastRun(int minCount) const {
+  Bin run;
+  for (const Bin& bin : m_histogram | std::views::reverse) {
+    if (bin.count == 0) {
+      run = {};
+      continue;
+    }
+    run.count += bin.count;
+    for (int k = 0; k < 3; ++k)
+      run.sumQ4[k] += bin.sumQ4[k];
+    if (run.count >= minCount) break;
+  }
+  if (run.count == 0) return std::nullopt;
+  const auto meanQ4 = [&](int k) { return static_cast<int32_t>(run.sumQ4[k] / run.count); };
+  return ToFloat({meanQ4(0), meanQ4(1), meanQ4(2)}, LegPointBits);
+}
+
+std::optional<XnPoint3D> FootAndKnee::TrackFoot(const LegScene& scene, const TrackedLeg& leg,
+                                                const LegEvidence& evidence, const Segment3D& way) {
+  const LegTrackerSettings& settings = scene.settings;
+  const PreviousLimb& previous = leg.previous;
+  const NearWay isNearWay(scene, way);
+  const auto approximate =
+      FindApproximateTip(scene, evidence.side, {previous.end, Normalize3(previous.end - previous.middle)},
+                         settings.footTrackingBinSize, settings.footTrackingHistogramMinAreaRW, isNearWay);
+  if (!approximate) return std::nullopt;
+
+  const XnVector3D normal = RotateAboutAxis(previous.lowerLine.direction, Normalize3(leg.bendAxis), FootPlaneAngleRad);
+  const Line3DFP plane = PlaneBehind(*approximate, normal, settings.footTrackingOffsetFromApproximateFoot);
+  constexpr int WeightBits = 2;  // a weight is the distance beyond the plane in quarters of a millimetre
+  WeightedCenter center(WeightBits);
+  ForLegPointsAround(scene, evidence.side, way, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
+    const int weight = RoundShift(plane.ProjectOnDirection(pointQ4 - plane.origin), LegPointBits - WeightBits);
+    if (weight >= 0 && isNearWay(pointQ4)) center.Add(pointQ4, weight);
+  });
+
+  const auto foot = center.Result();
+  return foot && ValidateTrackedFoot(scene, leg, evidence, *foot) ? foot : std::nullopt;
+}
+
+std::optional<XnPoint3D> FootAndKnee::TrackKnee(const LegScene& scene, const TrackedLeg& leg, int side,
+                                                const Segment3D& way, const SkeletonPose& previous,
+                                                const TorsoModel& torsoModel) {
+  const LegTrackerSettings& settings = scene.settings;
+  const XnVector3D normal = Normalize3(Cross(leg.previous.end - leg.previous.root, leg.bendAxis));
+  const Line3D<float> axis{leg.previous.middle, normal};
+  const auto isNearAxis = [axisQ4 = ToLegLine(axis), limit = NearWay::SquaredReach(scene)](const Vector3DFP& pointQ4) {
+    return pointQ4.Z != 0 && SquaredLength(RoundShift(OffsetFromLine(axisQ4, pointQ4), LegPointBits)) <= limit;
+  };
+  const auto approximate = FindApproximateTip(scene, side, axis, settings.kneeTrackingBinSize,
+                                              settings.kneeTrackingHistogramMinAreaRW, isNearAxis);
+  if (!approximate) return std::nullopt;
+
+  const NearWay isNearWay(scene, way);
+  const Line3DFP plane = PlaneBehind(*approximate, normal, settings.kneeTrackingOffsetFromApproximateKnee);
+  constexpr int DroppedBits = 8;  // a weight is the squared distance beyond the plane in whole mm2
+  WeightedCenter center(DroppedBits);
+  ForLegPointsAround(scene, side, way, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
+    const int64_t beyondQ4 = plane.ProjectOnDirection(pointQ4 - plane.origin);
+    if (pointQ4.Z != 0 && beyondQ4 >= 0 && isNearWay(pointQ4))
+      center.Add(pointQ4, RoundShift<int64_t>(beyondQ4 * beyondQ4, 2 * LegPointBits));
+  });
+
+  const auto knee = center.Result();
+  return knee && ValidateTrackedKnee(scene, leg, side, {*knee, normal}, previous, torsoModel) ? knee : std::nullopt;
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "Research/NewFeatureExtraction/Limbs/LegScene.h"
+#include "Research/NewFeatureExtraction/Model/SkeletonPose.h"
+#include "Research/NewFeatureExtraction/Model/TorsoModel.h"
+#include "Research/NewFeatureExtraction/Model/TrackedLeg.h"
+#include "SensorUtilities/Geometry/Segment3D.h"
+
+// Finds a foot or a bent knee again as the place where the leg sticks out farthest in some direction: roughly by a
+// histogram along that direction, then as the centre of what lies beyond a plane a little behind that place.
+//
+// A "way" leads from where the joint was last seen to where it is expected now.
+class FootAndKnee {
+public:
+  std::optional<XnPoint3D> TrackFoot(const LegScene& scene, const TrackedLeg& leg, const LegEvidence& evidence,
+                                     const Segment3D& way);
+  std::optional<XnPoint3D> TrackKnee(const LegScene& scene, const TrackedLeg& leg, int side, const Segment3D& way,
+                                     const SkeletonPose& previous, const TorsoModel& torsoModel);
+
+private:
+  struct Bin {
+    int count = 0;
+    std::array<int64_t, 3> sumQ4{};
+  };
+
+  template <class IsNear>
+  std::optional<XnPoint3D> FindApproximateTip(const LegScene& scene, int side, const Line3D<float>& axis,
+                                              float binSizeMm, float minAreaMm2, IsNear isNear);
+  std::optional<XnPoint3D> MeanOfLastRun(int minCount) const;
+
+  std::vector<Bin> m_histogram;
+};

@@ -1,0 +1,150 @@
+#include "Research/NewFeatureExtraction/Limbs/LegFitting.h"
+
+#include <algorithm>
+#include <ranges>
+#include <span>
+
+#include "Research/NewFeatureExtraction/Limbs/LabelProbes.h"
+#include "SensorUtilities/Geometry/FixedPointSegment.h"
+#include "SensorUtilities/Geometry/LineFit.h"
+
+namespace {
+
+using PointsQ4 = std::span<const Vector3DFP>;
+
+constexpr float MaxSampleDistanceInRadii = 8;
+constexpr size_t MinSegmentSamples = 3;
+
+constexpr float FootFraction = 0.2f;  // of the shank's length, at its end
+constexpr int MinShankAxisPixels = 4;
+constexpr float MinShankDeviationFraction = 0.1f;  // of its length
+constexpr float MinShankElongation = 1.6899998f;   // the variance along it against those across it
+
+constexpr float Square(float value) {
+  return value * value;
+}
+
+void AddInWholeMm(LineFitAccumulator& moments, const Vector3DFP& pointQ4) {
+  moments.AddPoint(ToFloat(RoundShift(pointQ4, LegPointBits)));
+}
+
+LineFitAccumulator MomentsOf(PointsQ4 points) {
+  LineFitAccumulator moments;
+  for (const Vector3DFP& point : points)
+    AddInWholeMm(moments, point);
+  return moments;
+}
+
+Line3D<float> PointingLike(const Line3D<float>& line, const Line3D<float>& model) {
+  return {line.origin, Dot(line.direction, model.direction) < 0 ? -line.direction : line.direction};
+}
+
+// A point's place along a line, at three precisions.
+int32_t PlaceQ4(const Line3DFP& line, const Vector3DFP& pointQ4) {
+  return line.ProjectOnDirection(pointQ4 - line.origin);
+}
+int32_t PlaceMm(const Line3DFP& line, const Vector3DFP& pointQ4) {
+  return line.ProjectOnDirection(RoundShift(pointQ4 - line.origin, LegPointBits));
+}
+int64_t PlaceQ16(const Line3DFP& line, const Vector3DFP& pointQ4) {
+  return Dot(RoundShift(pointQ4 - line.origin, 2), line.direction);
+}
+
+// Of at least one point.
+int32_t LastPlaceQ4(const Line3DFP& line, PointsQ4 points) {
+  return std::ranges::max(points |
+                          std::views::transform([&](const Vector3DFP& point) { return PlaceQ4(line, point); }));
+}
+
+// The axis of the shank's pixels without those of the foot, if they are clearly oblong.
+std::optional<Line3DFP> FitShankAxis(PointsQ4 pixels, const Line3D<float>& previousShank, float shankLength) {
+  if (pixels.size() < MinShankAxisPixels) return std::nullopt;
+  const Line3DFP rough = ToLegLine(PointingLike(MomentsOf(pixels).FitLine(), previousShank));
+  const int32_t ankleQ4 = LastPlaceQ4(rough, pixels) - ToFixedPoint(FootFraction * shankLength, LegPointBits);
+  LineFitAccumulator moments;
+  for (const Vector3DFP& pixel : pixels)
+    if (PlaceQ4(rough, pixel) < ankleQ4) AddInWholeMm(moments, pixel);
+  if (moments.count < MinShankAxisPixels) return std::nullopt;
+
+  const auto [axes, variances] = ZoPrincipalAxes::Compute(moments);
+  if (variances[0] < Square(MinShankDeviationFraction * shankLength) ||
+      variances[0] < MinShankElongation * (variances[1] + variances[2]))
+    return std::nullopt;
+  return ToLegLine(PointingLike({moments.Mean(), GetColumn(axes, 0)}, previousShank));
+}
+
+// Nothing unless the samples are enough and reach far enough along the line.
+std::optional<Line3D<float>> FitSegment(PointsQ4 samples, const std::optional<XnPoint3D>& through,
+                                        const Line3D<float>& previous, float minLength) {
+  if (samples.size() < MinSegmentSamples) return std::nullopt;
+  const LineFitAccumulator moments = MomentsOf(samples);
+  const Line3D<float> line = PointingLike(through ? moments.FitLineThrough(*through) : moments.FitLine(), previous);
+  const auto place = [lineQ4 = ToLegLine(line)](const Vector3DFP& sample) { return PlaceMm(lineQ4, sample); };
+  const auto [first, last] = std::ranges::minmax(samples | std::views::transform(place));
+  const int64_t length = last - first;
+  if (length * length < ToFixedPoint(Square(minLength), 0)) return std::nullopt;
+  return line;
+}
+
+bool ShankHidesHip(const LegScene& scene, const LegEvidence& evidence) {
+  const ProbedLabels hiding =
+      SampleLabelsAroundPoint(scene.level, &scene.labels, ToFixedPoint(evidence.hipFromTorso, 0));
+  return std::ranges::count(hiding, LowerLegLabel(evidence.side)) > 0;
+}
+
+}  // namespace
+
+LegFitting::LegFitting() {
+  m_thighSamplesQ4.reserve(UsualLegPointCount), m_shankSamplesQ4.reserve(UsualLegPointCount);
+}
+
+void LegFitting::FitLegSegments(const LegScene& scene, const TrackedLeg& leg, LegEvidence& evidence) {
+  AssignSamples(scene, leg.previous, evidence);
+  TrimFoot(scene, leg, evidence);
+
+  const float fraction = scene.settings.minReliableFitSegmentLengthFraction;
+  if (!ShankHidesHip(scene, evidence))
+    evidence.thighLine = FitSegment(m_thighSamplesQ4, evidence.hipFromTorso, leg.previous.upperLine,
+                                    scene.body.upperLegLength * fraction);
+  evidence.shankLine = FitSegment(m_shankSamplesQ4, evidence.trackedFoot ? evidence.trackedFoot : evidence.trackedKnee,
+                                  leg.previous.lowerLine, scene.body.lowerLegLength * fraction);
+}
+
+// To the nearer half of the previous leg; none from above the hip.
+void LegFitting::AssignSamples(const LegScene& scene, const PreviousLimb& previous, const LegEvidence& evidence) {
+  const FixedPointSegment thigh(ToLegPoint(previous.root), ToLegPoint(previous.middle), LegPointBits);
+  const FixedPointSegment shank(ToLegPoint(previous.middle), ToLegPoint(previous.end), LegPointBits);
+  const Line3DFP fromHip = ToLegLine(previous.upperLine);
+  const int32_t limit = ToFixedPoint(Square(MaxSampleDistanceInRadii * scene.body.upperLegRadius), 0);
+
+  m_thighSamplesQ4.clear(), m_shankSamplesQ4.clear();
+  for (const Vector3DFP& sample : evidence.edgeSamplesQ4) {
+    const int32_t toThigh = thigh.DistanceSquared(sample), toShank = shank.DistanceSquared(sample);
+    if (std::min(toThigh, toShank) >= limit) continue;
+    if (toThigh >= toShank)
+      m_shankSamplesQ4.push_back(sample);
+    else if (PlaceQ16(fromHip, sample) >= 0)
+      m_thighSamplesQ4.push_back(sample);
+  }
+}
+
+// A foot stands at an angle to the shank and would bend its line.
+void LegFitting::TrimFoot(const LegScene& scene, const TrackedLeg& leg, const LegEvidence& evidence) {
+  const bool isFootVisible = leg.footVisibility != LimbVisibility::Hidden;
+  if (m_shankSamplesQ4.empty() || !(isFootVisible || evidence.trackedFoot)) return;
+  const float shankLength = scene.body.lowerLegLength;
+
+  if (const auto axis = FitShankAxis(evidence.shankPixelsQ4, leg.previous.lowerLine, shankLength)) {
+    const float end = static_cast<float>(LastPlaceQ4(*axis, evidence.shankPixelsQ4)) / (1 << LegPointBits);
+    const int32_t ankle = ToFixedPoint(end - FootFraction * shankLength, 0);
+    std::erase_if(m_shankSamplesQ4, [&](const Vector3DFP& sample) { return PlaceMm(*axis, sample) > ankle; });
+  } else if (leg.legFacingSensor && isFootVisible) {
+    const auto placeQ4 = [fromKnee = ToLegLine(leg.previous.lowerLine)](const Vector3DFP& sample) {
+      return RoundShift(PlaceQ16(fromKnee, sample), 16 - LegPointBits);
+    };
+    const int32_t endQ4 = std::ranges::max(m_shankSamplesQ4 | std::views::transform(placeQ4));
+    const int32_t ankleQ4 = std::max(endQ4 - ToFixedPoint(FootFraction * shankLength, LegPointBits),
+                                     RoundShift(ToFixedPoint(shankLength, LegPointBits), 1));
+    std::erase_if(m_shankSamplesQ4, [&](const Vector3DFP& sample) { return placeQ4(sample) > ankleQ4; });
+  }
+}
