@@ -103,7 +103,7 @@ void MedialAxis::GrowLines(const TrackerFrame& frame, AxisCourse course, std::ve
 }
 
 void MedialAxis::ProcessLine(const TrackerFrame& frame, AxisCourse course, std::vector<XnPoint3D>& extremes) {
-  if (std::ssize(m_line) < std::max(m_settings.extremesMinPixelCount, m_settings.extremesPixelsFromEdge + 1)) return;
+  if (std::ssize(m_line) < m_settings.extremesMinPixelCount) return;
 
   const size_t first = extremes.size();
   for (const bool isLast : {false, true})
