@@ -12,12 +12,16 @@ void Require(bool condition, const char* message) {
   if (!condition) throw SensorError(message);
 }
 
+void LimitValues(AlignedVector<uint16_t>& table, int largestValue) {
+  for (uint16_t& value : table)
+    value = static_cast<uint16_t>(std::min<int>(value, largestValue));
+}
+
 void ReadTable(const xn::DepthGenerator& depth, const char* property, AlignedVector<uint16_t>& table, int largestValue,
                const char* message) {
   const auto bytes = static_cast<XnUInt32>(table.size() * sizeof(uint16_t));
   Require(depth.GetGeneralProperty(property, bytes, table.data()) == XN_STATUS_OK, message);
-  for (uint16_t& value : table)
-    value = static_cast<uint16_t>(std::min<int>(value, largestValue));
+  LimitValues(table, largestValue);
 }
 
 }  // namespace
@@ -47,6 +51,17 @@ ShiftTables::ShiftTables(const xn::DepthGenerator& depth) {
   m_fEmitterDistance = static_cast<float>(emitterDistance);
 }
 
+ShiftTables::ShiftTables(std::span<const uint16_t> depthToShift, std::span<const uint16_t> shiftToDepth,
+                         float zeroPlanePixelSize, float zeroPlaneDistance, float emitterDistance)
+    : m_depthToShift(depthToShift.begin(), depthToShift.end()),
+      m_shiftToDepth(shiftToDepth.begin(), shiftToDepth.end()),
+      m_fZeroPlanePixelSize(zeroPlanePixelSize),
+      m_fZeroPlaneDistance(zeroPlaneDistance),
+      m_fEmitterDistance(emitterDistance) {
+  LimitValues(m_shiftToDepth, MaxDepth());
+  LimitValues(m_depthToShift, ShiftCount() - 1);
+}
+
 float ShiftTables::ShiftToDepthF(float shift) const {
   if (!(shift > 0)) return 0;
   const float numerator = 40 * m_fZeroPlaneDistance * m_fEmitterDistance;
@@ -57,6 +72,5 @@ float ShiftTables::ShiftToDepthF(float shift) const {
 float ShiftTables::DepthToShiftF(float depth) const {
   if (!(depth > 0)) return 0;
   const float offset = 4 * m_fEmitterDistance / m_fZeroPlanePixelSize + 801;
-  const float scale = 40 * m_fZeroPlaneDistance * m_fEmitterDistance / m_fZeroPlanePixelSize;
-  return std::max(0.0f, offset - scale / (depth + 1));
+  return std::max(0.0f, offset - ShiftTimesDepth() / (depth + 1));
 }

@@ -3,6 +3,7 @@
 #include <XnCppWrapper.h>
 
 #include <cstdint>
+#include <span>
 
 #include "SensorUtilities/Maps/Array2D.h"
 
@@ -12,6 +13,9 @@ public:
   ShiftTables() = default;
   // Throws SensorError, with the name of what is missing, when the depth node lacks a property.
   explicit ShiftTables(const xn::DepthGenerator& depth);
+  // Without a device: tables that have an entry for every depth and every shift, and the geometry's three constants.
+  ShiftTables(std::span<const uint16_t> depthToShift, std::span<const uint16_t> shiftToDepth, float zeroPlanePixelSize,
+              float zeroPlaneDistance, float emitterDistance);
 
   int MaxDepth() const { return static_cast<int>(m_depthToShift.size()) - 1; }
   int ShiftCount() const { return static_cast<int>(m_shiftToDepth.size()); }
@@ -34,6 +38,8 @@ public:
   // The two are no exact inverses: they are half a shift apart.
   float ShiftToDepthF(float shift) const;
   float DepthToShiftF(float depth) const;
+  // Shifts fall with this over the depth, so a millimetre at depth z is this over z squared in shifts.
+  float ShiftTimesDepth() const { return 40 * m_fZeroPlaneDistance * m_fEmitterDistance / m_fZeroPlanePixelSize; }
 
 private:
   AlignedVector<uint16_t> m_depthToShift;

@@ -35,6 +35,12 @@ public:
   PolylineSimplifier(Mode mode, float firstThreshold, float secondThreshold)
       : m_mode(mode), m_fFirstThreshold(firstThreshold), m_fSecondThreshold(secondThreshold) {}
 
+  // In iterative mode, chains of up to this many points then need no new memory.
+  void Reserve(std::size_t pointCount) {
+    m_isCorner.reserve(pointCount);
+    m_isReference.reserve(pointCount);
+  }
+
   // Gives the indices of the points where pieces meet, both ends of the chain included, and in iterative mode also one
   // reference point for each piece: its sharpest turn, the point farthest from the chord when all are near it, or the
   // first point when there is none between.

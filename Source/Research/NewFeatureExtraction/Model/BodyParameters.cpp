@@ -1,5 +1,58 @@
 #include "Research/NewFeatureExtraction/Model/BodyParameters.h"
 
+#include <algorithm>
+
+namespace {
+
+constexpr float ArmRadiusMm = 50;
+
+// From "low" at "from" to "high" at "to", and level outside.
+float Ramp(float value, float from, float to, float low, float high) {
+  if (value < from) return low;
+  if (value > to) return high;
+  return low + (value - from) / (to - from) * (high - low);
+}
+
+}  // namespace
+
+float BodyProportions::HeadHeight(float heightMm) {
+  return Ramp(heightMm, 1000, 1800, 0.17f, AdultHeadHeight);
+}
+
+void BodyParameters::SetFromHeight(float heightMm) {
+  height = heightMm;
+  shoulderWidth = BodyProportions::ShoulderWidth * height;
+  hipWidth = BodyProportions::HipWidth * height;
+  torsoHeight = BodyProportions::TorsoHeight * height;
+  upperArmLength = BodyProportions::UpperArmLength * height;
+  lowerArmLength = BodyProportions::LowerArmLength * height;
+  upperLegLength = BodyProportions::UpperLegLength * height;
+  lowerLegLength = BodyProportions::LowerLegLength * height;
+  neckHeight = BodyProportions::NeckHeight * height;
+  headHeight = BodyProportions::HeadHeight(height) * height;
+  DeriveBodySizes();
+}
+
+void BodyParameters::ApplyToModel(const BodyParameters& measured) {
+  using Body = BodyParameters;
+  for (float Body::*size :
+       {&Body::height, &Body::shoulderWidth, &Body::hipWidth, &Body::torsoHeight, &Body::upperArmLength,
+        &Body::lowerArmLength, &Body::upperLegLength, &Body::lowerLegLength, &Body::headHeight})
+    this->*size = std::clamp(measured.*size, MinSizeMm, MaxSizeMm);
+  neckHeight = std::clamp(measured.neckHeight, 0.0f, MaxSizeMm);
+  DeriveBodySizes();
+}
+
+void BodyParameters::DeriveBodySizes() {
+  minHeadRadius = 0.2f * headHeight;
+  maxHeadRadius = 0.8f * headHeight;
+  headSurfaceOffset = 0.4f * headHeight;
+  upperArmRadius = lowerArmRadius = ArmRadiusMm;
+  upperLegRadius = Ramp(upperLegLength, 300, 500, 50, 100);
+  lowerLegRadius = Ramp(lowerLegLength, 300, 500, 50, 80);
+  ComputeDerivedValues();
+}
+
 void BodyParameters::ComputeDerivedValues() {
   halfHeadHeightSquared = Squared(headHeight * 0.5f);
   lowerLegLengthSquared = Squared(lowerLegLength);
@@ -7,4 +60,30 @@ void BodyParameters::ComputeDerivedValues() {
   lowerArmRadiusSquared = Squared(lowerArmRadius);
   upperLegRadiusSquared = Squared(upperLegRadius);
   lowerLegRadiusSquared = Squared(lowerLegRadius);
+}
+
+void BodyParameters::Dump(std::ostream& log) const {
+  log << "Body Parameters:\n";
+  log << "height = " << height << '\n';
+  log << "torso: shoulderWidth = " << shoulderWidth << ", hipWidth = " << hipWidth << ", torsoHeight = " << torsoHeight
+      << '\n';
+  log << "head: height = " << headHeight << ", min rad = " << minHeadRadius << ", max rad = " << maxHeadRadius
+      << ", surface offset = " << headSurfaceOffset << '\n';
+  log << "neck: height = " << neckHeight << '\n';
+  log << "arm lengths: upper = " << upperArmLength << ", lower = " << lowerArmLength << '\n';
+  log << "arm radii: upper = " << upperArmRadius << ", lower = " << lowerArmRadius << '\n';
+  log << "leg lengths: upper = " << upperLegLength << ", lower = " << lowerLegLength << '\n';
+  log << "leg radii: upper = " << upperLegRadius << ", lower = " << lowerLegRadius << std::endl;
+}
+
+void BodyParameters::Print(std::ostream& file) const {
+  file << "Height: " << height << '\n';
+  file << "ShoulderWidth: " << shoulderWidth << '\n';
+  file << "HipWidth: " << hipWidth << '\n';
+  file << "TorsoHeight: " << torsoHeight << '\n';
+  file << "HeadHeight: " << headHeight << '\n';
+  file << "UpperArm: " << upperArmLength << '\n';
+  file << "ForeArm: " << lowerArmLength << '\n';
+  file << "UpperLeg: " << upperLegLength << '\n';
+  file << "LowerLeg: " << lowerLegLength << '\n';
 }

@@ -2,6 +2,24 @@
 
 #include <cmath>
 #include <cstdint>
+#include <ostream>
+
+// The usual lengths of a body, as shares of its height.
+struct BodyProportions {
+  static constexpr float ShoulderWidth = 0.1835f;
+  static constexpr float ShoulderHeight = 0.818f;  // above the floor
+  static constexpr float HipWidth = 0.12f;
+  static constexpr float TorsoHeight = 0.26f;
+  static constexpr float UpperArmLength = 0.17f;
+  static constexpr float LowerArmLength = 0.17f;
+  static constexpr float UpperLegLength = 0.26f;
+  static constexpr float LowerLegLength = 0.25f;
+  static constexpr float NeckHeight = 0.06f;
+  static constexpr float AdultHeadHeight = 0.125f;
+
+  // A child's head takes a larger share.
+  static float HeadHeight(float heightMm);
+};
 
 // A user's proportions in millimetres. They start from section "BodyParameters" and are replaced by what calibration
 // measures. Whoever changes a length calls ComputeDerivedValues afterwards.
@@ -20,7 +38,17 @@ struct BodyParameters {
     int32_t rounded;
   };
 
+  // The height, and every length as the usual share of it; then DeriveBodySizes.
+  void SetFromHeight(float heightMm);
+  // Takes the height and the nine lengths from a measurement, within the bounds above; then DeriveBodySizes.
+  void ApplyToModel(const BodyParameters& measured);
+  // The radii and the head's surface offset from the lengths, and the derived values.
+  void DeriveBodySizes();
   void ComputeDerivedValues();
+
+  void Dump(std::ostream& log) const;
+  void Print(std::ostream& file) const;  // a ".calib" file
+
   bool operator==(const BodyParameters&) const = default;
 
   float height = 1800;

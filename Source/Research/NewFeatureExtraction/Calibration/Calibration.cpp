@@ -1,0 +1,129 @@
+#include "Research/NewFeatureExtraction/Calibration/Calibration.h"
+
+#include <fstream>
+
+#include "Research/NewFeatureExtraction/Calibration/LimbExtent.h"
+#include "Research/NewFeatureExtraction/Calibration/LimbRefinement.h"
+#include "Research/NewFeatureExtraction/Calibration/PoseAndHeight.h"
+#include "Research/NewFeatureExtraction/Model/CalibrationData.h"
+#include "Research/NewFeatureExtraction/Model/TrackerDebugLog.h"
+#include "SensorUtilities/Frames/RecordingSource.h"
+
+namespace {
+
+constexpr float MaxTrustedShoulderSpreadMm = 30;
+constexpr float MinShoulderShare = 0.17f;  // of the height
+constexpr float MaxShoulderShare = 0.215f;
+
+uint32_t FailureBits(const Contours& contours, const UpperBody& body, const CalibrationPose& pose) {
+  uint32_t bits = 0;
+  if (!contours.HasCenter()) bits |= CalibrationFailure::NoUser;
+  if (body.method == UpperBody::Method::None)
+    bits |= CalibrationFailure::ArmProb;
+  else if (!pose.IsInUserSelectionPose)
+    bits |= CalibrationFailure::PoseFailure;
+  return bits;
+}
+
+void LogFinalBody(const char* headline, const BodyParameters& model) {
+  TrackerDebugLog::Line(headline);
+  if (TrackerDebugLog::IsGood()) model.Dump(TrackerDebugLog::Stream());
+}
+
+}  // namespace
+
+Calibration::Calibration(const CalibrationSettings& settings, float overrideHeight)
+    : m_settings(settings),
+      m_overrideHeight(overrideHeight),
+      m_estimate(settings.HistoryLength),
+      m_shoulderWidth(settings.ClampElbow) {}
+
+Calibration::Result Calibration::EstimateFromFrames(const TrackerFrame& frame, const Contours& contours) {
+  const MeasurementInput input{contours, frame.store.Converter(contours.resolution), frame.store.Tables()};
+  const std::span<LimbPair> limbs = FindLimbs(input);
+  UpperBody body = m_shoulderWidth.Measure(input, limbs);
+  m_pose = JudgePose(input, frame.id, body);
+  NotePose(frame.id);
+
+  m_estimate.AddFrame(MeasureBody(body, m_pose, contours, frame.floor));
+  const bool isMeasuring = !m_measurementAccepted && contours.HasCenter();
+  return {.failureBits = FailureBits(contours, body, m_pose),
+          .completion = isMeasuring ? CheckCompletion(frame.id, input.PixelSizeMm()) : Completion::NotJudged,
+          .pairCount = static_cast<int>(limbs.size()),
+          .method = body.method};
+}
+
+void Calibration::Reset() {
+  m_estimate = BodyEstimate(m_settings.HistoryLength);
+  m_measurementAccepted = false;
+}
+
+std::span<LimbPair> Calibration::FindLimbs(const MeasurementInput& input) {
+  if (!input.contours.HasCenter()) return {};
+  const std::span<LimbPair> limbs = m_limbPairs.PairLimbSegments(input.contours);
+  for (LimbPair& limb : limbs) {
+    FindLimbExtent(input, limb);
+    if (m_settings.ImproveLimbs) RefineLimbFromContour(input, limb);
+  }
+  return limbs;
+}
+
+Calibration::Completion Calibration::CheckCompletion(uint32_t frameId, float pixelSizeMm) {
+  m_estimate.Update(frameId);
+  if (!m_estimate.IsMature(frameId)) return Completion::NotJudged;
+  if (!m_estimate.HasConverged(pixelSizeMm)) return Completion::Refused;
+
+  m_measurementAccepted = true;
+  if (m_report.calibrationFrame == MeasurementReport::NoFrame) m_report.calibrationFrame = frameId;
+  SetBodyParametersFromHeight(m_overrideHeight > 0 ? m_overrideHeight : Estimate().height);
+  return Completion::Accepted;
+}
+
+// Shoulders that were measured well count for more than a height that does not go with them.
+void Calibration::SetBodyParametersFromHeight(float height) {
+  using enum MeasurementReport::HeightSource;
+  BodyParameters& body = m_estimate.Body();
+  const float width = body.shoulderWidth;
+  const bool trustShoulders = m_overrideHeight == 0 && body.shoulderWidthStd <= MaxTrustedShoulderSpreadMm;
+  const bool disagree = width != 0 && (width / height < MinShoulderShare || width / height > MaxShoulderShare);
+
+  m_report.ShoulderComputedUsingHeight = !trustShoulders;
+  m_report.UsingShoulderWidth = m_estimate.IsMostlyFromShoulderWidths() ? MostlyShoulderWidths : Measured;
+  if (trustShoulders && disagree) {
+    height = width / BodyProportions::ShoulderWidth;
+    m_report.UsingShoulderWidth = ShoulderWidth;
+  }
+
+  body.SetFromHeight(height);
+  if (trustShoulders)
+    body.shoulderWidth = width;
+  else
+    body.shoulderWidthStd = 0;
+}
+
+void Calibration::NotePose(uint32_t frameId) {
+  const auto noteFirst = [&](int64_t& first) { first = first == MeasurementReport::NoFrame ? frameId : first; };
+  if (m_pose.IsInCalibrationPose) noteFirst(m_report.firstCalibrationPoseFrame);
+  if (m_pose.IsInUserSelectionPose) {
+    noteFirst(m_report.firstUserSelectionPoseFrame);
+    m_report.lastUserSelectionPoseFrame = frameId;
+  }
+}
+
+void Calibration::FinalizeMeasuredBody(const std::string& recordingSource, BodyParameters& model) const {
+  if (Estimate().height != 0) model.ApplyToModel(Estimate());
+  LogFinalBody("Body parameters finalized:", model);
+  if (!TrackerDebugLog::IsGood()) return;
+  std::ofstream file(SplitPath(recordingSource) + ".calib");
+  model.Print(file);
+}
+
+void Calibration::FinalizeConfiguredBody(BodyParameters& model) {
+  if (m_overrideHeight > 0) {
+    SetBodyParametersFromHeight(m_overrideHeight);
+    model.ApplyToModel(Estimate());
+    LogFinalBody("Body parameters finalized using OverrideHeight", model);
+  } else {
+    LogFinalBody("Body parameters finalized from INI", model);
+  }
+}

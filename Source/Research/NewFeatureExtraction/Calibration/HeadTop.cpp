@@ -1,0 +1,44 @@
+#include "Research/NewFeatureExtraction/Calibration/HeadTop.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Research/NewFeatureExtraction/Model/BodyParameters.h"
+
+namespace {
+
+constexpr float ArmMarginMm = 150;
+constexpr float MaxHeadOffsetMm = 100;
+
+// Half of the neck and the head, as a share of the way from elbow to elbow.
+constexpr float MinHeadRise = 0.5f * (BodyProportions::AdultHeadHeight + BodyProportions::NeckHeight) /
+                              (2 * BodyProportions::UpperArmLength + BodyProportions::ShoulderWidth);
+
+}  // namespace
+
+HeadWindow::HeadWindow(const MeasurementInput& input, const PerSide<RaisedArm>& arms, float shoulderHeight) {
+  const RaisedArm &left = arms[LeftSide], &right = arms[RightSide];
+  const auto elbowColumn = [&](const RaisedArm& arm) {
+    return input.converter.ProjectFixedPoint(Truncate(arm.elbowCorner)).x;
+  };
+  const int margin = Truncate(ArmMarginMm * input.PixelsPerMm());
+  m_leftColumn = std::max(left.tip.column, elbowColumn(left)) + margin;
+  m_rightColumn = std::min(right.tip.column, elbowColumn(right)) - margin;
+  m_minHeight = std::trunc(shoulderHeight) + MinHeadRise * Distance3(left.elbowCorner, right.elbowCorner);
+  m_middleX = Midpoint(left.elbowCorner, right.elbowCorner).X;
+}
+
+std::optional<XnPoint3D> HeadWindow::FindHighestPoint(const Contours& contours) const {
+  std::optional<XnPoint3D> highest;
+  float height = m_minHeight;
+  for (const ContourPoint& point : contours.points) {
+    if (point.smoothedWorld.Y <= height || point.column <= m_leftColumn || point.column >= m_rightColumn) continue;
+    highest = point.smoothedWorld;
+    height = point.smoothedWorld.Y;
+  }
+  return highest;
+}
+
+bool HeadWindow::IsInTheMiddle(const XnPoint3D& headTop) const {
+  return std::abs(headTop.X - m_middleX) <= MaxHeadOffsetMm;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <optional>
+
+#include "Research/NewFeatureExtraction/Calibration/MeasurementInput.h"
+#include "Research/NewFeatureExtraction/Calibration/RaisedArm.h"
+#include "Research/NewFeatureExtraction/Model/Joint.h"
+
+// Where the top of the head must be: in the columns between two raised arms, well above the shoulders.
+class HeadWindow {
+public:
+  HeadWindow(const MeasurementInput& input, const PerSide<RaisedArm>& arms, float shoulderHeight);
+
+  bool IsEmpty() const { return m_rightColumn <= m_leftColumn + 1; }
+  // Of the smoothed contours.
+  std::optional<XnPoint3D> FindHighestPoint(const Contours& contours) const;
+  bool IsInTheMiddle(const XnPoint3D& headTop) const;
+
+private:
+  int m_leftColumn;  // these two are outside
+  int m_rightColumn;
+  float m_minHeight;
+  float m_middleX;
+};
