@@ -1,0 +1,139 @@
+#include "Research/NewFeatureExtraction/Limbs/HeadTracker.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "Research/NewFeatureExtraction/Limbs/TestFollowedPerson.h"
+
+namespace {
+
+using Simulation::Person;
+
+struct HeadRig {
+  explicit HeadRig(const Person& who, bool useTrackedCandidates = true)
+      : person(who), tracker({}, useTrackedCandidates) {}
+
+  void Seed(int frameNumber = 0) {
+    const TrackerFrame frame = person.Begin(frameNumber);
+    person.End(frame, person.Truth());
+  }
+
+  // The pose takes the tracker's head.
+  template <class... Picture>
+  TrackedHead Track(const Picture&... picture) {
+    const TrackerFrame frame = person.Begin(picture...);
+    heads.clear();
+    const TrackedHead head = tracker.Update(frame, person.previous, person.motion, person.Labels(), visibility, heads);
+    PoseCandidate chosen = person.Truth();
+    chosen.head = head.candidate;
+    chosen.pose.head = head.candidate.m_position + XnVector3D{0, 0, person.body.headSurfaceOffset};
+    person.End(frame, chosen);
+    return head;
+  }
+
+  float Error() const { return Distance3(person.previous.pose.head, person.TruePose().head); }
+
+  TestFollowedPerson person;
+  HeadTracker tracker;
+  HeadVisibility visibility;
+  std::vector<HeadCandidate> heads;
+};
+
+TEST(HeadTracker, FollowsAWalkingHead) {
+  const struct {
+    const char* name;
+    float height;
+    Simulation::Room room;
+  } cases[] = {
+      {"adult", 1750, {}},
+      {"child before nothing", 1250, {.back = 20000, .left = -20000, .right = 20000}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const Person person = Person(0, 2700, c.height).Wait(5).WalkTo(1100, 3000).WalkTo(-500, 2800).Wait(10);
+    HeadRig rig(person);
+    rig.person.scene.room = c.room;
+    rig.Seed();
+    std::vector<float> errors;
+    for (int i = 1; i < person.Length(); ++i) {
+      const TrackedHead head = rig.Track(i);
+      ASSERT_EQ(head.candidate.m_placement, HeadPlacement::Tracked) << "frame " << i;
+      ASSERT_TRUE(head.valid && rig.visibility.found && head.candidate.m_fConfidence == 1);
+      ASSERT_EQ(rig.heads.size(), 1u);
+      errors.push_back(rig.Error());
+    }
+    EXPECT_LT(QuantileOf(errors, 0.95f), 50);
+  }
+}
+
+TEST(HeadTracker, ComesBackFromBesideTheCentre) {
+  HeadRig rig(Person(0, 2700));
+  rig.Seed();
+  rig.person.previous.head.m_position += {40, -50, 0};
+  EXPECT_EQ(rig.Track(1).candidate.m_placement, HeadPlacement::Tracked);
+  EXPECT_LT(rig.Error(), 40);
+}
+
+TEST(HeadTracker, RefusesAnOutlineOfTheWrongSize) {
+  for (const auto& [least, most] : {std::pair{50.f, 80.f}, {150.f, 200.f}}) {
+    HeadRig rig(Person(0, 2700));
+    rig.person.body.minHeadRadius = least, rig.person.body.maxHeadRadius = most;
+    rig.Seed();
+    EXPECT_EQ(rig.Track(1).candidate.m_placement, HeadPlacement::Fallback);
+  }
+}
+
+TEST(HeadTracker, PutsALostHeadAboveTheTorsoUntilItIsDetectedAgain) {
+  HeadRig rig(Person(0, 2700));
+  rig.Seed();
+  rig.person.previous.head.m_position.X += 500;
+  for (int i = 1; i <= 2; ++i) {
+    const TrackedHead head = rig.Track(i);
+    EXPECT_TRUE(head.valid && rig.visibility.lostTooLong && !rig.visibility.found);
+    EXPECT_EQ(head.candidate.m_placement, HeadPlacement::Fallback);
+    EXPECT_EQ(head.candidate.m_fConfidence, 0);
+    EXPECT_LT(rig.Error(), 20);
+  }
+
+  rig.visibility.lostTooLong = false;
+  rig.person.previous.head.m_position.Z -= 150;  // a guess may float before the face
+  EXPECT_EQ(rig.Track(3).candidate.m_placement, HeadPlacement::Tracked);
+  EXPECT_LT(rig.Error(), 40);
+}
+
+TEST(HeadTracker, LosesAHeadThatLeavesAtTheTop) {
+  const Person person = Person(0, 2700).WalkTo(0, 1300);
+  HeadRig rig(person);
+  rig.visibility.cutByTop = true;
+  rig.Seed();
+  EXPECT_EQ(rig.Track(1).candidate.m_placement, HeadPlacement::Tracked);
+  for (int i = 2; i < person.Length(); ++i)
+    rig.Track(i);
+  EXPECT_TRUE(rig.visibility.lostAfterCut);
+}
+
+TEST(HeadTracker, OffersNothingWhenTrackedCandidatesAreOff) {
+  HeadRig rig(Person(0, 2700), false);
+  rig.Seed();
+  EXPECT_FALSE(rig.Track(1).valid);
+  EXPECT_TRUE(rig.heads.empty() && rig.visibility.found);
+}
+
+TEST(HeadTracker, SurvivesAnyPictureAndHead) {
+  std::mt19937 random(1);
+  HeadRig rig(Person(0, 2700));
+  rig.Seed();
+  std::vector<uint16_t> depth(320 * 240), labels(320 * 240, TestTrackerScene::UserId);
+  const XnPoint3D places[] = {{0, 0, 0}, {0, 0, -50}, {0, 0, 0.001f}, {9000, -9000, 1}, {-5000, 0, 2000}, {0, 0, 2000}};
+  for (const XnPoint3D& place : places)
+    for (const unsigned spread : {1u, 300u, 9000u}) {
+      for (uint16_t& value : depth)
+        value = static_cast<uint16_t>(std::max(place.Z, 0.f) + static_cast<float>(random() % spread) / 2);
+      rig.visibility = {};
+      rig.person.previous.head.m_position = place;
+      EXPECT_TRUE(std::isfinite(Length(rig.Track(depth, labels).candidate.m_position)));
+    }
+}
+
+}  // namespace
