@@ -50,7 +50,7 @@ void FrameOutput::FinishFrameLbsMode(const LbsFrameState& lbs, SkeletonPose* cho
     m_smoothedPose.pose.ClearConfidences();
   }
   if (!lbs.resultValid) previous.reset();
-  if (!lbs.resultValid || !chosen) return;
+  if (!lbs.userHasPixels || !lbs.resultValid || !chosen) return;
 
   Publish(*chosen);
   SmoothOutputPose(m_smoothedPose, m_outputPose.pose, LbsSmoothingWeight(settings));
