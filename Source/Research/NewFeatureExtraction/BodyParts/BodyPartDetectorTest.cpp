@@ -42,7 +42,7 @@ TEST(BodyPartDetectorTest, FindsHeadHandsAndFeetWhereTheyAre) {
     float x, z;
     int workLevel;
     bool useMedialAxis;
-  } cases[] = {{0, 3000, QQVGA, true}, {400, 2900, QQVGA, true}, {0, 3000, QVGA, true}, {0, 3000, QQVGA, false}};
+  } cases[] = {{0, 3000, QQVGA, true}, {100, 3300, QQVGA, true}, {0, 3000, QVGA, true}, {0, 3000, QQVGA, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     TestTrackerScene test(InPsi(c.x, c.z), c.workLevel);
