@@ -38,6 +38,9 @@ struct BodyParameters {
     int32_t rounded;
   };
 
+  // From the middle of the torso to that of the head.
+  float TorsoToHeadDistance() const { return 0.5f * (headHeight + torsoHeight) + neckHeight; }
+
   // The height, and every length as the usual share of it; then DeriveBodySizes.
   void SetFromHeight(float heightMm);
   // Takes the height and the nine lengths from a measurement, within the bounds above; then DeriveBodySizes.

@@ -36,6 +36,5 @@ void SkeletonPose::ClearConfidences() {
 }
 
 XnPoint3D HeadAboveTorso(const Frame3D& torso, const BodyParameters& body) {
-  const float height = 0.5f * (body.headHeight + body.torsoHeight) + body.neckHeight;
-  return torso.origin + height * GetColumn(torso.orientation, 1);
+  return torso.origin + body.TorsoToHeadDistance() * GetColumn(torso.orientation, 1);
 }

@@ -13,4 +13,6 @@ struct TorsoDetection {
   Frame3D frame;
   Array2D<uint8_t> mask;  // 1 on the torso and on arms that were cut off the box, else 0
   Rect2D box;             // may be empty; else inside the mask
+
+  bool Contains(int x, int y) const { return box.Contains(x, y) && mask(x, y) != 0; }
 };

@@ -138,8 +138,8 @@ inline constexpr Setting<LegDetector3Settings> LegDetector3SettingsTable[] = {
 };
 
 inline constexpr Setting<TorsoFittingSettings> TorsoFittingSettingsTable[] = {
-    {"DepthMapSampleDownscale", &TorsoFittingSettings::DepthMapSampleDownscale, 1},
-    {"DepthMapSampleDownscale2", &TorsoFittingSettings::DepthMapSampleDownscale2, 1},
+    {"DepthMapSampleDownscale", &TorsoFittingSettings::DepthMapSampleDownscale, 1, 1000},
+    {"DepthMapSampleDownscale2", &TorsoFittingSettings::DepthMapSampleDownscale2, 1, 1000},
     {"UseTorsoMaskForFitting", &TorsoFittingSettings::UseTorsoMaskForFitting},
     {"RemoveNarrowPixelsFromMask", &TorsoFittingSettings::RemoveNarrowPixelsFromMask},
     {"RemoveHeadFromMask", &TorsoFittingSettings::RemoveHeadFromMask},

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+#include "SensorUtilities/Geometry/Vector2.h"
+
+// A pixel to which the torso's model is fitted.
+struct DepthSample {
+  static constexpr int32_t PlainWeight = 32;
+
+  Pixel pixel;       // at the fitting's resolution
+  Vector3DFP world;  // mm
+  int32_t weight = PlainWeight;
+  Vector3DFP normalQ12 = {};  // of the surface, towards the camera; zero where it is not known
+};
+
+using DepthSampleArray = std::vector<DepthSample>;
