@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "SensorUtilities/Frames/Resolution.h"
+#include "SensorUtilities/Geometry/Vector2.h"
 #include "SensorUtilities/Maps/Array2D.h"
 #include "SensorUtilities/Maps/Rect2D.h"
 
@@ -64,6 +66,13 @@ struct BodyLabelMap {
 
   // Of any pixel, also outside the picture.
   BodyLabel At(int x, int y) const { return box.Contains(x, y) ? map(x, y) : BodyLabel::Invalid; }
+  // The same for a pixel of another resolution.
+  BodyLabel At(Pixel pixel, int pixelResolution) const {
+    const auto scaled = [&](int64_t coordinate) {
+      return static_cast<int>(std::clamp<int64_t>(coordinate << resolution >> pixelResolution, -1, MaxWholeNumber));
+    };
+    return At(scaled(pixel.x), scaled(pixel.y));
+  }
 };
 
 // Which part of the body each of a user's pixels shows, judged by the pose of the frame before.

@@ -45,6 +45,8 @@ struct HeadCandidate : BodyPartCandidate {
   XnPoint3D m_position{0, 0, 0};  // on the visible surface
   Ellipse2D m_ellipse;            // the outline, in the detector's pixels
   float m_fRadius = 0;            // the larger one of the ellipse
+
+  XnPoint3D Center(float headSurfaceOffset) const { return m_position + XnVector3D{0, 0, headSurfaceOffset}; }
 };
 
 // A hand or a foot, with what is known of the limb behind it.

@@ -28,28 +28,19 @@ struct ScoredHead {
   XnPoint3D center{0, 0, 0};
 };
 
-XnPoint3D CenterOf(const HeadCandidate& head, const BodyParameters& body) {
-  return head.m_position + XnVector3D{0, 0, body.headSurfaceOffset};
-}
-
-// Whether the surface that this pixel shows is the head's, and is labelled as an arm.
-bool LiesOnArm(const BodyLabels& labels, const MultiResLevel& level, Pixel pixel, float headDepth) {
-  const int depth = level.depth(pixel.x, pixel.y);
-  if (!labels.IsValid() || depth == 0 || std::abs(static_cast<float>(depth) - headDepth) > OnSurfaceMm) return false;
-  const int labelsWidth = ResolutionWidths[labels.coarse.resolution], width = level.depth.Width();
-  return IsArmLabel(labels.coarse.At(pixel.x * labelsWidth / width, pixel.y * labelsWidth / width));
-}
-
 float ScoreTrackedHead(const TorsoFittingInput& input, float minHandDistanceSquared) {
   if (!input.trackedHead.valid) return 0;
   const HeadCandidate& head = input.trackedHead.candidate;
   if (head.m_placement == HeadPlacement::None) return UnplacedScore;
 
-  const MultiResLevel& level = input.frame.levels[std::min(input.frame.workLevel, QQVGA)];
+  const int resolution = std::min(input.frame.workLevel, QQVGA);
+  const MultiResLevel& level = input.frame.levels[resolution];
   const Pixel pixel = level.converter->ProjectTruncated(head.m_position);
   if (level.labels.ValueOrZero(pixel.x, pixel.y) != input.frame.user.id) return OffUserScore;
-  if (head.m_placement != HeadPlacement::Tracked || LiesOnArm(input.labels, level, pixel, head.m_position.Z))
-    return DoubtfulScore;
+  if (head.m_placement != HeadPlacement::Tracked) return DoubtfulScore;
+  const float depth = level.depth(pixel.x, pixel.y);
+  const bool isOnSurface = depth != 0 && std::abs(depth - head.m_position.Z) <= OnSurfaceMm;
+  if (isOnSurface && IsArmLabel(input.labels.coarse.At(pixel, resolution))) return DoubtfulScore;
 
   const auto isNearHead = [&](const TrackedArm& arm) {
     return arm.IsOffered() && SquaredDistance3(arm.end, head.m_position) < minHandDistanceSquared;
@@ -62,7 +53,7 @@ const HeadCandidate* NearestHead(const TorsoFittingInput& input, const XnPoint3D
   const HeadCandidate* nearest = nullptr;
   float least = std::numeric_limits<float>::max();
   for (const HeadCandidate& head : input.candidates.heads) {
-    const float squaredDistance = SquaredDistance3(CenterOf(head, input.frame.body), expected);
+    const float squaredDistance = SquaredDistance3(head.Center(input.frame.body.headSurfaceOffset), expected);
     if (isWanted(head.m_nSource) && squaredDistance < least) nearest = &head, least = squaredDistance;
   }
   return nearest;
@@ -73,7 +64,7 @@ ScoredHead ScoreDetectedHead(const TorsoFittingInput& input, const XnPoint3D& ex
       NearestHead(input, expected, [](CandidateSource source) { return source != CandidateSource::Tracker; });
   if (!head || !input.labels.IsValid()) return {};
 
-  const XnPoint3D center = CenterOf(*head, input.frame.body);
+  const XnPoint3D center = head->Center(input.frame.body.headSurfaceOffset);
   const auto [smaller, larger] = std::minmax(head->m_ellipse.majorRadius, head->m_ellipse.minorRadius);
   if (larger > MaxElongation * smaller) return {ElongatedScore, center};
   const BodyLabelMap& labels = input.labels.coarse;
@@ -89,13 +80,13 @@ HeadChoice ChooseBestHead(const TorsoFittingInput& input, const Frame3D& torso, 
   const XnPoint3D expected = HeadAboveTorso(torso, body);
   const auto isLearned = [](CandidateSource source) { return source == CandidateSource::LearnedSearch; };
   if (const HeadCandidate* learned = NearestHead(input, expected, isLearned))
-    return {CenterOf(*learned, body), Certain};
+    return {learned->Center(body.headSurfaceOffset), Certain};
 
   const float trackedScore = ScoreTrackedHead(input, minHandDistanceSquared);
   const ScoredHead detected = ScoreDetectedHead(input, expected);
   TrackerDebugLog::Line("ChooseBestHead: ", trackedScore, "  ", detected.score);
   if (trackedScore > detected.score) {
-    const XnPoint3D center = CenterOf(input.trackedHead.candidate, body);
+    const XnPoint3D center = input.trackedHead.candidate.Center(body.headSurfaceOffset);
     TrackerDebugLog::Line("ChooseBestHead A ", center);
     return {center, trackedScore == SureScore ? Certain : Uncertain};
   }

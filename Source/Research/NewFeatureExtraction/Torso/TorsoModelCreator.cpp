@@ -59,7 +59,7 @@ TorsoModelCreator::Result TorsoModelCreator::Run(const TrackerFrame& frame, cons
 
   const HeadCandidate* head = FindHead(heads, *level.converter, m_region.Box(), frame.user.com);
   if (!head) return {{}, CalibrationFailure::HeadProb};
-  const XnPoint3D headCenter = head->m_position + XnVector3D{0, 0, frame.body.headSurfaceOffset};
+  const XnPoint3D headCenter = head->Center(frame.body.headSurfaceOffset);
   const Frame3D torso = ComputeCalibrationTorsoFrame(m_region.CollectOutlinePoints(level), headCenter, frame.body,
                                                      m_settings.torsoCalibrationFrameManualDZ);
   if (m_settings.includeHead) m_region.IncludeHead(level, level.converter->ProjectTruncated(head->m_position));
