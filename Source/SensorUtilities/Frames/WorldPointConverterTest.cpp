@@ -49,4 +49,18 @@ TEST(WorldPointConverter, RefusesACameraWithoutGeometry) {
     EXPECT_THROW(WorldPointConverter(640, 480, pixelSize, 120, 10000), SensorError) << pixelSize;
 }
 
+TEST(WorldPointConverter, WholeNumbersAreRoundedOrTruncatedAsNamed) {
+  const WorldPointConverter converter(160, 120, 0.125f, 128, 10000);  // at 1376 mm a pixel is 10.75 mm wide
+  EXPECT_EQ(converter.FocalLength(), 128);
+  EXPECT_EQ(converter.PixelToWorld(79, 59, 1376).X, -10.75f);
+  EXPECT_EQ(converter.PixelToWorldRounded(79, 59, 1376), (Vector3DFP{-11, 11, 1376}));
+  EXPECT_EQ(converter.PixelToWorldFixedPoint(79, 59, 1376), (Vector3DFP{-10, 10, 1376}));
+  EXPECT_EQ(converter.PixelToWorldFixedPoint(79, 59, 1376, 4), (Vector3DFP{-172, 172, 22016}));
+  EXPECT_EQ(converter.ProjectFixedPoint({30, -30, 1376}), (Pixel{83, 63}));
+  EXPECT_EQ(converter.ProjectTruncated({30, -30, 1376}), (Pixel{82, 62}));
+  EXPECT_EQ(converter.ProjectFixedPoint({30, -30, 0}), Pixel());
+  EXPECT_EQ(converter.ProjectTruncated({30, -30, -5}), Pixel());
+  EXPECT_GT(converter.ProjectFixedPoint({MaxWholeNumber, 0, 1}).x, 160);
+}
+
 }  // namespace

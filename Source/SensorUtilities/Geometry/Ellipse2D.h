@@ -14,7 +14,8 @@ struct Ellipse2D {
   ImagePoint MinorAxis() const { return {-majorAxis.y, majorAxis.x}; }
 };
 
-// Sums of the powers of the coordinates of some points: x2y is the sum of x * x * y.
+// Sums of the powers of the coordinates of some points: x2y is the sum of x * x * y. The fit loses digits when the
+// points are dozens of radii from the origin.
 struct ConicMoments {
   double x4 = 0, x3y = 0, x2y2 = 0, xy3 = 0, y4 = 0;
   double x3 = 0, x2y = 0, xy2 = 0, y3 = 0;

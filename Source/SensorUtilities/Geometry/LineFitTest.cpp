@@ -40,4 +40,20 @@ TEST(LineFitTest, EmptyAfterReset) {
   EXPECT_EQ(points.Mean(), (XnPoint3D{1, 2, 3}));
 }
 
+TEST(LineFitTest, AWeightCountsLikeSoManyPoints) {
+  LineFitAccumulator points;
+  points.AddPoint({0, 0, 0}, 3);
+  points.AddPoint({0, 40, 0});
+  EXPECT_EQ(points.Mean(), (XnPoint3D{0, 10, 0}));
+  EXPECT_NEAR(ZoPrincipalAxes::Compute(points).variances[0], 300, 0.01);
+}
+
+TEST(LineFitTest, ALineThroughAFarPointAimsAtThePoints) {
+  const LineFitAccumulator points = BoxCorners({100, 200, 3000}, {0, 0, 0});
+  EXPECT_NEAR(std::abs(points.FitLine().direction.Y), 0.8, 1e-4);
+  const Line3D<float> line = points.FitLineThrough({100, 200, 2000});
+  EXPECT_EQ(line.origin, (XnPoint3D{100, 200, 2000}));
+  EXPECT_NEAR(std::abs(line.direction.Z), 1, 1e-4);
+}
+
 }  // namespace

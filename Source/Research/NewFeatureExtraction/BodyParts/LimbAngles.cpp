@@ -3,7 +3,6 @@
 #include <cmath>
 #include <cstdlib>
 #include <numbers>
-#include <optional>
 
 #include "Research/NewFeatureExtraction/Model/Joint.h"
 #include "SensorUtilities/Geometry/Angles.h"
@@ -22,13 +21,6 @@ constexpr float FoldedLegDeg = 5;
 // Beyond these second angles the first and the third turn the arm about nearly the same axis.
 constexpr int32_t UpperPoleQ12 = -4289;  // -60 degrees
 constexpr int32_t LowerPoleQ12 = 5719;   // 80 degrees
-
-std::optional<Vector3DFP> UnitQ12(const Vector3DFP& v) {
-  const int32_t length = RoundedLength(v);
-  if (length == 0) return std::nullopt;
-  const auto scaled = [&](int64_t component) { return static_cast<int32_t>((component << UnitBits) / length); };
-  return Vector3DFP{scaled(v.X), scaled(v.Y), scaled(v.Z)};
-}
 
 // Not quite of the same length.
 Vector3DFP SomePerpendicular(const Vector3DFP& v) {
@@ -77,12 +69,12 @@ float Wrapped(float angle) {
 
 LimbAngles<int32_t> ComputeArmAnglesFixedPoint(const Frame3DFP& torso, const Vector3DFP& shoulder,
                                                const Vector3DFP& elbow, const Vector3DFP& hand, int side) {
-  const std::optional<Vector3DFP> upperArm = UnitQ12(elbow - shoulder), forearm = UnitQ12(hand - elbow);
-  if (!upperArm || !forearm) return {.degenerate = true};
+  if (elbow == shoulder || hand == elbow) return {.degenerate = true};
+  const Vector3DFP upperArm = UnitVector(elbow - shoulder, UnitBits), forearm = UnitVector(hand - elbow, UnitBits);
 
-  const Vector3DFP bend = CrossAndShift(*upperArm, *forearm, UnitBits);
-  const bool degenerate = RoundedLength(bend) < (Dot(*upperArm, *forearm) > 0 ? StraightArmSineQ12 : FoldedArmSineQ12);
-  const Vector3DFP normal = degenerate ? SomePerpendicular(*upperArm) : *UnitQ12(bend);
+  const Vector3DFP bend = CrossAndShift(upperArm, forearm, UnitBits);
+  const bool degenerate = RoundedLength(bend) < (Dot(upperArm, forearm) > 0 ? StraightArmSineQ12 : FoldedArmSineQ12);
+  const Vector3DFP normal = degenerate ? SomePerpendicular(upperArm) : UnitVector(bend, UnitBits);
 
   // A shoulder's axes are outwards, forwards, and up on the right but down on the left.
   const int32_t sign = side == LeftSide ? -1 : 1;
@@ -92,7 +84,7 @@ LimbAngles<int32_t> ComputeArmAnglesFixedPoint(const Frame3DFP& torso, const Vec
                       RoundShift(Dot(vertical, v), UnitBits)};
   };
   const auto euler =
-      EulerAnglesQ12(atShoulder(*upperArm), atShoulder(CrossAndShift(normal, *upperArm, UnitBits)), atShoulder(normal));
+      EulerAnglesQ12(atShoulder(upperArm), atShoulder(CrossAndShift(normal, upperArm, UnitBits)), atShoulder(normal));
   const int32_t twist = sign * euler[0], sinking = sign * euler[1], swing = euler[2];
 
   if (sinking < UpperPoleQ12) return {{WrappedQ12(twist + swing), sinking, 0}, degenerate};
