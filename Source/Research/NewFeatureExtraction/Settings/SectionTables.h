@@ -96,9 +96,9 @@ inline constexpr Setting<MedialAxisSettings> MedialAxisSettingsTable[] = {
 };
 
 inline constexpr Setting<BodySegmentationSettings> BodySegmentationSettingsTable[] = {
-    {"TorsoThickness", &BodySegmentationSettings::torsoThickness},
-    {"ArmRadius", &BodySegmentationSettings::armRadius},
-    {"LegRadius", &BodySegmentationSettings::legRadius},
+    {"TorsoThickness", &BodySegmentationSettings::torsoThickness, -MaxSizeMm, MaxSizeMm},
+    {"ArmRadius", &BodySegmentationSettings::armRadius, 0, MaxSizeMm},
+    {"LegRadius", &BodySegmentationSettings::legRadius, 0, MaxSizeMm},
 };
 
 inline constexpr Setting<MotionModelSettings> MotionModelSettingsTable[] = {
@@ -215,19 +215,21 @@ inline constexpr Setting<ArmTrackerSettings> ArmTrackerSettingsTable[] = {
 
 inline constexpr Setting<LegTrackerSettings> LegTrackerSettingsTable[] = {
     {"MaxHipOffsetRW", &LegTrackerSettings::maxHipOffsetRW},
-    {"TrackingDistanceRW", &LegTrackerSettings::trackingDistanceRW},
+    {"TrackingDistanceRW", &LegTrackerSettings::trackingDistanceRW, 1, MaxSizeMm},
     {"MinKneeAngleForKneeTrackingDeg", &LegTrackerSettings::minKneeAngleForKneeTrackingDeg},
-    {"KneeValidationRadiusRW", &LegTrackerSettings::kneeValidationRadiusRW},
-    {"KneeValidationLineOffset", &LegTrackerSettings::kneeValidationLineOffset},
+    {"KneeValidationRadiusRW", &LegTrackerSettings::kneeValidationRadiusRW, 0, MaxSizeMm},
+    {"KneeValidationLineOffset", &LegTrackerSettings::kneeValidationLineOffset, -MaxSizeMm, MaxSizeMm},
     {"KneeFullyExtendedAngleThresholdDeg", &LegTrackerSettings::kneeFullyExtendedAngleThresholdDeg},
     {"KneeFullyFlexedAngleThresholdDeg", &LegTrackerSettings::kneeFullyFlexedAngleThresholdDeg},
     {"KneeStateHysteresisDeg", &LegTrackerSettings::kneeStateHysteresisDeg},
-    {"FootTrackingBinSize", &LegTrackerSettings::footTrackingBinSize, 1},
+    {"FootTrackingBinSize", &LegTrackerSettings::footTrackingBinSize, 1, MaxSizeMm},
     {"FootTrackingHistogramMinAreaRW", &LegTrackerSettings::footTrackingHistogramMinAreaRW},
-    {"FootTrackingOffsetFromApproximateFoot", &LegTrackerSettings::footTrackingOffsetFromApproximateFoot},
-    {"KneeTrackingBinSize", &LegTrackerSettings::kneeTrackingBinSize, 1},
+    {"FootTrackingOffsetFromApproximateFoot", &LegTrackerSettings::footTrackingOffsetFromApproximateFoot, -MaxSizeMm,
+     MaxSizeMm},
+    {"KneeTrackingBinSize", &LegTrackerSettings::kneeTrackingBinSize, 1, MaxSizeMm},
     {"KneeTrackingHistogramMinAreaRW", &LegTrackerSettings::kneeTrackingHistogramMinAreaRW},
-    {"KneeTrackingOffsetFromApproximateKnee", &LegTrackerSettings::kneeTrackingOffsetFromApproximateKnee},
+    {"KneeTrackingOffsetFromApproximateKnee", &LegTrackerSettings::kneeTrackingOffsetFromApproximateKnee, -MaxSizeMm,
+     MaxSizeMm},
     {"MinReliableFitSegmentLengthFraction", &LegTrackerSettings::minReliableFitSegmentLengthFraction},
     {"AllowLostLegs", &LegTrackerSettings::allowLostLegs},
     {"UseStrictOcclusionCheck", &LegTrackerSettings::useStrictOcclusionCheck},
