@@ -47,13 +47,13 @@ struct ArmRig {
   void Seed(const TrackerFrame& frame) {
     for (const int side : BothSides)
       tracker.ReseedSideFromPose(frame, person.TruePose(), side);
-    person.End(frame, person.Truth());
+    person.End(person.Truth());
   }
 
   template <class... Picture>
   TrackerFrame Track(const Picture&... picture) {
     const TrackerFrame frame = person.Begin(picture...);
-    tracker.Update(frame, person.previous.pose, person.motion, person.Labels());
+    tracker.Update(frame, person.last.pose, person.motion, person.Labels());
     return frame;
   }
 
@@ -68,7 +68,7 @@ struct ArmRig {
     chosen.pose.UpdateFixedPoint();
     for (const int side : BothSides)
       tracker.RefreshSideFromPose(frame, person.torsoModel.surface, person.motion, chosen.pose, side);
-    person.End(frame, chosen);
+    person.End(chosen);
   }
 
   const TrackedArm& Arm(int side = RightSide) const { return tracker.Arms()[side]; }
@@ -147,7 +147,7 @@ TEST(ArmTracker, ClampsATrackedElbowAlongTheUpperArm) {
                                  .useTrackedHand = false,
                                  .useTrackedElbow = true});
     rig.person.body.upperArmLength = c.bodyLength;
-    LimbPose& before = rig.person.previous.pose.arms[RightSide];
+    LimbPose& before = rig.person.last.pose.arms[RightSide];
     before.middle = before.root + Normalize3(before.middle - before.root) * LengthBefore;
     rig.Track(FirstFrame + 1);
     ASSERT_TRUE(rig.Arm().middleTracked);
@@ -247,7 +247,7 @@ TEST(ArmTracker, GivesFiniteJointsForAnyPictureAndPose) {
       const auto somewhere = [&] {
         return XnPoint3D{between(-spread, spread), between(-spread, spread), distance + between(-spread, spread)};
       };
-      SkeletonPose& pose = rig.person.previous.pose;
+      SkeletonPose& pose = rig.person.last.pose;
       for (LimbPose& arm : pose.arms)
         arm.root = somewhere(), arm.middle = i % 5 == 0 ? arm.root : somewhere(), arm.end = somewhere();
       pose.UpdateFixedPoint();
@@ -258,7 +258,7 @@ TEST(ArmTracker, GivesFiniteJointsForAnyPictureAndPose) {
       rig.tracker.Update(frame, pose, rig.person.motion, rig.person.Labels());
       for (const TrackedArm& arm : rig.tracker.Arms())
         ASSERT_TRUE(std::isfinite(Length(arm.middle) + Length(arm.end))) << "picture " << i;
-      rig.person.End(frame, rig.person.previous);
+      rig.person.End(rig.person.last);
     }
   }
 }

@@ -15,8 +15,8 @@ struct HeadRig {
       : person(who), tracker({}, useTrackedCandidates) {}
 
   void Seed(int frameNumber = 0) {
-    const TrackerFrame frame = person.Begin(frameNumber);
-    person.End(frame, person.Truth());
+    person.Begin(frameNumber);
+    person.End(person.Truth());
   }
 
   // The pose takes the tracker's head.
@@ -24,15 +24,15 @@ struct HeadRig {
   TrackedHead Track(const Picture&... picture) {
     const TrackerFrame frame = person.Begin(picture...);
     heads.clear();
-    const TrackedHead head = tracker.Update(frame, person.previous, person.motion, person.Labels(), visibility, heads);
+    const TrackedHead head = tracker.Update(frame, person.last, person.motion, person.Labels(), visibility, heads);
     PoseCandidate chosen = person.Truth();
     chosen.head = head.candidate;
     chosen.pose.head = head.candidate.m_position + XnVector3D{0, 0, person.body.headSurfaceOffset};
-    person.End(frame, chosen);
+    person.End(chosen);
     return head;
   }
 
-  float Error() const { return Distance3(person.previous.pose.head, person.TruePose().head); }
+  float Error() const { return Distance3(person.last.pose.head, person.TruePose().head); }
 
   TestFollowedPerson person;
   HeadTracker tracker;
@@ -70,7 +70,7 @@ TEST(HeadTracker, FollowsAWalkingHead) {
 TEST(HeadTracker, ComesBackFromBesideTheCentre) {
   HeadRig rig(Person(0, 2700));
   rig.Seed();
-  rig.person.previous.head.m_position += {40, -50, 0};
+  rig.person.last.head.m_position += {40, -50, 0};
   EXPECT_EQ(rig.Track(1).candidate.m_placement, HeadPlacement::Tracked);
   EXPECT_LT(rig.Error(), 40);
 }
@@ -87,7 +87,7 @@ TEST(HeadTracker, RefusesAnOutlineOfTheWrongSize) {
 TEST(HeadTracker, PutsALostHeadAboveTheTorsoUntilItIsDetectedAgain) {
   HeadRig rig(Person(0, 2700));
   rig.Seed();
-  rig.person.previous.head.m_position.X += 500;
+  rig.person.last.head.m_position.X += 500;
   for (int i = 1; i <= 2; ++i) {
     const TrackedHead head = rig.Track(i);
     EXPECT_TRUE(head.valid && rig.visibility.lostTooLong && !rig.visibility.found);
@@ -97,7 +97,7 @@ TEST(HeadTracker, PutsALostHeadAboveTheTorsoUntilItIsDetectedAgain) {
   }
 
   rig.visibility.lostTooLong = false;
-  rig.person.previous.head.m_position.Z -= 150;  // a guess may float before the face
+  rig.person.last.head.m_position.Z -= 150;  // a guess may float before the face
   EXPECT_EQ(rig.Track(3).candidate.m_placement, HeadPlacement::Tracked);
   EXPECT_LT(rig.Error(), 40);
 }
@@ -131,7 +131,7 @@ TEST(HeadTracker, SurvivesAnyPictureAndHead) {
       for (uint16_t& value : depth)
         value = static_cast<uint16_t>(std::max(place.Z, 0.f) + static_cast<float>(random() % spread) / 2);
       rig.visibility = {};
-      rig.person.previous.head.m_position = place;
+      rig.person.last.head.m_position = place;
       EXPECT_TRUE(std::isfinite(Length(rig.Track(depth, labels).candidate.m_position)));
     }
 }

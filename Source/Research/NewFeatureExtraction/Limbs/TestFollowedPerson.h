@@ -4,38 +4,33 @@
 #include <vector>
 
 #include "Research/NewFeatureExtraction/Model/PoseCandidate.h"
-#include "Research/NewFeatureExtraction/Model/TestTrackerScene.h"
-#include "Research/NewFeatureExtraction/Silhouette/BodySegmentation.h"
+#include "Research/NewFeatureExtraction/Silhouette/TestLabelledScene.h"
 
 // For tests of the trackers: a synthetic person with what runs before them, the prediction and the body labels. The
 // test plays the part of the pose choice.
 //
 //   TestFollowedPerson person(Simulation::Person(0, 2700).Wave(Simulation::Right));
 //   const TrackerFrame frame = person.Begin(i);
-//   tracker.Update(frame, person.previous.pose, person.motion, person.Labels());
-//   person.End(frame, person.Truth());
-class TestFollowedPerson : public TestTrackerScene {
+//   tracker.Update(frame, person.last.pose, person.motion, person.Labels());
+//   person.End(person.Truth());
+class TestFollowedPerson : public TestLabelledScene {
 public:
-  explicit TestFollowedPerson(const Simulation::Person& person) : TestTrackerScene(person) { MakeTorsoModel(person); }
+  using TestLabelledScene::TestLabelledScene;
 
-  TorsoModel torsoModel;
-  MotionModel motion;
-  PoseCandidate previous;
+  PoseCandidate last;  // that was chosen
 
   // With the arguments of Show.
   template <class... Picture>
   TrackerFrame Begin(const Picture&... picture) {
-    const TrackerFrame frame = Show(picture...);
-    motion.Predict(frame.timestamp);
-    m_segmentation.Run(frame, previous.pose, motion, torsoModel);
-    return frame;
+    previous = last.pose;
+    return Label(Show(picture...));
   }
-  void End(const TrackerFrame& frame, const PoseCandidate& chosen) {
-    previous = chosen;
-    motion.AddObservation(chosen.pose, frame.timestamp);
+  void End(const PoseCandidate& chosen) {
+    last = chosen;
+    Choose(chosen.pose);
   }
 
-  const BodyLabels& Labels() const { return m_segmentation.Labels(); }
+  const BodyLabels& Labels() const { return segmentation.Labels(); }
 
   // As if every part had been detected.
   PoseCandidate Truth() const {
@@ -46,27 +41,6 @@ public:
     truth.head.m_fRadius = levels[QVGA].converter->LengthToPixels(truth.pose.head.Z, body.headHeight / 2);
     return truth;
   }
-
-private:
-  // A synthetic trunk is two upright capsules side by side.
-  void MakeTorsoModel(const Simulation::Person& person) {
-    const float radius = 0.06f * person.Height() * person.girth, flank = 0.75f * radius;
-    const float top = body.torsoHeight / 2;
-    const Segment3D axis{{flank, -top, 0}, {flank, top - radius, 0}};
-    const CellGrid grid({-400, -500, -300, 400, 500, 300}, {40, 50, 30});
-    torsoModel.SetSliceCount(TorsoModel::SliceCount, -top, top);
-    torsoModel.surface.ResizeGrid(grid);
-    for (int x = 0; x < grid.Counts().X; ++x)
-      for (int y = 0; y < grid.Counts().Y; ++y)
-        for (int z = 0; z < grid.Counts().Z; ++z) {
-          const XnPoint3D p = grid.CellCenter({x, y, z});
-          const float distance = std::sqrt(axis.DistanceSquaredToPoint({std::abs(p.X), p.Y, p.Z})) - radius;
-          torsoModel.surface.Distances()[grid.Index({x, y, z})] = ToFixedPoint(distance, 0);
-        }
-    torsoModel.valid = true;
-  }
-
-  BodySegmentation m_segmentation{{}, {}};
 };
 
 // The value that this share of all does not exceed.

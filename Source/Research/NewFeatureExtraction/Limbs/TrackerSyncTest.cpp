@@ -24,10 +24,10 @@ protected:
   // A frame in which the trackers run and this pose is chosen.
   void Choose(const std::optional<PoseCandidate>& chosen) {
     const TrackerFrame frame = person.Begin(20);
-    arms.Update(frame, person.previous.pose, person.motion, person.Labels());
-    legs.Update(frame, person.previous.pose, person.motion, person.Labels(), person.torsoModel);
+    arms.Update(frame, person.last.pose, person.motion, person.Labels());
+    legs.Update(frame, person.last.pose, person.motion, person.Labels(), person.torsoModel);
     sync.Update(frame, chosen, person.Labels(), person.torsoModel, arms, legs, person.motion);
-    if (chosen) person.previous = *chosen;
+    if (chosen) person.last = *chosen;
   }
   PoseCandidate Detected() {
     person.Show(20);

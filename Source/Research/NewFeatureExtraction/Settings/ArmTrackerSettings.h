@@ -11,8 +11,6 @@ struct ArmTrackerSettings {
   float elbowStateHysteresisDeg = 5;                  // of both
   float minElbowAngleForElbowTrackingDeg = 45;        // the elbow of a straighter arm is not tracked
   bool elbowTrackingClampPosition = false;            // keep the tracked elbow at a likely distance from the shoulder
-  float torsoTouchingDistanceThreshold = 175;         // a nearer arm touches the torso
-  float torsoTouchingDistanceHysteresis = 25;         // of that distance
   bool fixedLengths = false;                          // a clamped elbow is at exactly the upper arm's length
   bool allowLostArms = true;                          // an arm that was not found is looked for a while longer
   float elbowConstraintTorsoDistanceThreshold = 125;  // only an elbow further from the torso constrains its fit
@@ -28,6 +26,8 @@ struct ArmTrackerSettings {
   int32_t handTrackingMaxIterations = 1;              // steps of the mean shift
 
   // Without effect.
+  float torsoTouchingDistanceThreshold = 175;
+  float torsoTouchingDistanceHysteresis = 25;
   float wristLocationOffset = 50;
   float wristLocationParamRadius = 50;
 
