@@ -1,8 +1,6 @@
 #include "Research/NewFeatureExtraction/Silhouette/ContourJoining.h"
 
 #include <algorithm>
-#include <cstdlib>
-#include <limits>
 
 namespace {
 
@@ -52,113 +50,42 @@ void PruneContours(std::vector<EdgeChain>& chains) {
 }  // namespace
 
 ContourJoining::ContourJoining(const ContourParameters& parameters)
-    : m_matchRadius(parameters.matchRadius), m_maxChains(parameters.maxContours), m_maxEnds(parameters.maxEnds) {
-  m_ends.reserve(m_maxEnds);
-  m_longestFirst.reserve(m_maxChains);
-  m_chainOfEnd.reserve(parameters.maxPoints);
+    : m_maxChains(parameters.maxContours), m_matching(parameters) {
+  m_chainsOfPass.reserve(m_maxChains);
+  m_mergeOrder.reserve(m_maxChains);
 }
 
 void ContourJoining::Run(int edgeThreshold, EdgeChains& edges) {
-  m_maxValueGap = 2 * edgeThreshold;
-  Join(Pass::MostlyStrong, edges);
-  Join(Pass::Open, edges);
+  Join(Pass::MostlyStrong, edgeThreshold, edges);
+  Join(Pass::Open, edgeThreshold, edges);
   SplitAtSideChanges(edges);
-  Join(Pass::StartToEnd, edges);
+  Join(Pass::StartToEnd, edgeThreshold, edges);
   PruneContours(edges.chains);
 }
 
-void ContourJoining::Join(Pass pass, EdgeChains& edges) {
-  CollectEnds(pass, edges);
-  // An end that lost its partner to another looks again among those that are left.
-  do {
-    FindPartners(pass == Pass::StartToEnd);
-  } while (LinkMutualPartners(edges));
-  MergeLinkedContours(pass != Pass::StartToEnd, edges);
-}
-
-void ContourJoining::CollectEnds(Pass pass, EdgeChains& edges) {
-  m_chainOfEnd.assign(edges.pixels.size(), None);
-  std::size_t endCount = 0;
+void ContourJoining::Join(Pass pass, int edgeThreshold, EdgeChains& edges) {
+  m_chainsOfPass.clear();
   for (int index = 0; index < std::ssize(edges.chains); ++index) {
     EdgeChain& chain = edges.chains[index];
     chain.startLink = chain.endLink = None;
-    const bool takesPart = pass == Pass::MostlyStrong ? chain.IsMostlyStrong() : chain.IsOpen();
-    if (!takesPart || endCount + 2 > m_maxEnds) continue;
-    m_chainOfEnd[chain.first] = m_chainOfEnd[chain.last] = index;
-    endCount += 2;
+    if (pass == Pass::MostlyStrong ? chain.IsMostlyStrong() : chain.IsOpen()) m_chainsOfPass.push_back(index);
   }
-
-  // The pixels are in the order that the ends need.
-  m_ends.clear();
-  for (int index = 0; index < std::ssize(m_chainOfEnd); ++index) {
-    const int owner = m_chainOfEnd[index];
-    if (owner == None) continue;
-    const EdgeChain& chain = edges.chains[owner];
-    const EdgePixel& pixel = edges.pixels[index];
-    using enum ContourEnd::Kind;
-    const ContourEnd::Kind kind = chain.pointCount == 1 ? Only : index == chain.first ? First : Last;
-    const ContourEnd end{pixel.column, pixel.row, pixel.value, kind, false, index, owner, None, 0};
-    m_ends.push_back(end);
-    if (kind == Only) m_ends.push_back(end);
-  }
-}
-
-// Among equally good partners an end takes the nearest in the list before it, else the nearest behind it.
-void ContourJoining::FindPartners(bool startEndOnly) {
-  for (ContourEnd& end : m_ends) {
-    end.partner = None;
-    end.cost = std::numeric_limits<int>::max();
-  }
-  const int count = static_cast<int>(m_ends.size());
-  const int valueWeight = m_matchRadius * m_matchRadius, pixelWeight = m_maxValueGap * m_maxValueGap;
-  for (int i = 0; i < count; ++i) {
-    ContourEnd& end = m_ends[i];
-    for (int k = i + 1; k < count && m_ends[k].row <= end.row + m_matchRadius; ++k) {
-      ContourEnd& later = m_ends[k];
-      const int dx = later.column - end.column;
-      if (std::abs(dx) > m_matchRadius) continue;
-      const int dy = later.row - end.row, gap = later.value - end.value;
-      if (std::abs(gap) > m_maxValueGap || later.chain == end.chain) continue;
-      if (startEndOnly && later.kind == end.kind && end.kind != ContourEnd::Kind::Only) continue;
-
-      const int cost = valueWeight * gap * gap + pixelWeight * (dx * dx + dy * dy);
-      if (cost < end.cost) end.cost = cost, end.partner = k;
-      if (cost <= later.cost) later.cost = cost, later.partner = i;
-    }
-  }
-}
-
-// True when some ends were linked and others, which stay in the list, still hope for a partner.
-bool ContourJoining::LinkMutualPartners(EdgeChains& edges) {
-  const auto link = [&](ContourEnd& end, const ContourEnd& other) {
-    EdgeChain& chain = edges.chains[end.chain];
-    (end.pixel == chain.first && chain.startLink == None ? chain.startLink : chain.endLink) = other.pixel;
-    end.matched = true;
-  };
-  bool anyLinked = false;
-  for (ContourEnd& end : m_ends) {
-    if (end.matched || end.partner == None) continue;
-    ContourEnd& partner = m_ends[end.partner];
-    if (partner.matched || m_ends[partner.partner].pixel != end.pixel) continue;
-    link(end, partner);
-    link(partner, end);
-    anyLinked = true;
-  }
-  std::erase_if(m_ends, [](const ContourEnd& end) { return end.matched || end.partner == None; });
-  return anyLinked && !m_ends.empty();
+  m_matching.MatchContourEnds(m_chainsOfPass, edgeThreshold, pass == Pass::StartToEnd, edges);
+  MergeLinkedContours(pass != Pass::StartToEnd, edges);
 }
 
 // The longest piece gives a contour its direction.
 void ContourJoining::MergeLinkedContours(bool reverseAllowed, EdgeChains& edges) {
-  m_longestFirst.clear();
-  for (int index = 0; index < std::ssize(edges.chains); ++index) {
+  m_mergeOrder.clear();
+  for (const int index : m_chainsOfPass) {
     const EdgeChain& chain = edges.chains[index];
-    if (chain.startLink != None || chain.endLink != None) m_longestFirst.push_back({-chain.pointCount, index});
+    if (chain.startLink != None || chain.endLink != None)
+      m_mergeOrder.push_back(static_cast<uint64_t>(-chain.pointCount) << 32 | static_cast<uint64_t>(index));
   }
-  std::ranges::sort(m_longestFirst);
+  std::ranges::sort(m_mergeOrder);
 
-  for (const auto& [order, index] : m_longestFirst) {
-    EdgeChain& chain = edges.chains[index];
+  for (const uint64_t key : m_mergeOrder) {
+    EdgeChain& chain = edges.chains[static_cast<uint32_t>(key)];
     if (!chain.valid) continue;
     AppendLinked(chain, reverseAllowed, edges);
     if (!chain.closed) PrependLinked(chain, reverseAllowed, edges);
@@ -167,7 +94,7 @@ void ContourJoining::MergeLinkedContours(bool reverseAllowed, EdgeChains& edges)
 
 void ContourJoining::AppendLinked(EdgeChain& chain, bool reverseAllowed, EdgeChains& edges) const {
   for (int link = chain.endLink; link != None;) {
-    EdgeChain& other = edges.chains[m_chainOfEnd[link]];
+    EdgeChain& other = edges.chains[m_matching.ChainOf(link)];
     chain.closed = &other == &chain;
     if (chain.closed || !other.valid) return;
     if (reverseAllowed && other.endLink == chain.last) edges.Reverse(other);
@@ -180,7 +107,7 @@ void ContourJoining::AppendLinked(EdgeChain& chain, bool reverseAllowed, EdgeCha
 
 void ContourJoining::PrependLinked(EdgeChain& chain, bool reverseAllowed, EdgeChains& edges) const {
   for (int link = chain.startLink; link != None;) {
-    EdgeChain& other = edges.chains[m_chainOfEnd[link]];
+    EdgeChain& other = edges.chains[m_matching.ChainOf(link)];
     chain.closed = &other == &chain;
     if (chain.closed || !other.valid) return;
     if (reverseAllowed && other.startLink == chain.first) edges.Reverse(other);

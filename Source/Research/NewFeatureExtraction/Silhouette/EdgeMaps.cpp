@@ -8,8 +8,20 @@
 
 namespace {
 
-using EightMarks = uint64_t;
-static_assert(std::endian::native == std::endian::little, "the first of eight marks is taken for the lowest");
+constexpr int MarksPerWord = 64;
+
+// Bytes that are 0 or 1 as the bits of a word, the first one lowest.
+uint64_t PackMarks(const uint8_t* marks) {
+  static_assert(std::endian::native == std::endian::little);
+  constexpr uint64_t GatherInTopByte = 0x0102040810204080;
+  uint64_t bits = 0;
+  for (int first = 0; first < MarksPerWord; first += 8) {
+    uint64_t eight;
+    std::memcpy(&eight, marks + first, sizeof eight);
+    bits |= (eight * GatherInTopByte >> 56) << first;
+  }
+  return bits;
+}
 
 // Whether the strengths rose to this one, perhaps some equal ones ago, and fall behind it.
 bool IsPeakAlong(const uint16_t* strength, int step, int pixelsBefore) {
@@ -39,7 +51,7 @@ void EdgeMaps::CopyBox(ConstMap values, ConstMap labels) {
     map->Resize(labels.Height(), labels.Width());  // a box that grows then needs no new memory
     map->Resize(m_box.Height(), m_box.Width());
   }
-  m_candidates.resize(labels.Count() + sizeof(EightMarks));
+  m_candidates.resize(labels.Count() + MarksPerWord);
   for (int y = 0; y < m_box.Height(); ++y) {
     std::copy_n(&values(m_box.minX, m_box.minY + y), m_box.Width(), m_values.Row(y));
     std::copy_n(&labels(m_box.minX, m_box.minY + y), m_box.Width(), m_labels.Row(y));
@@ -90,7 +102,7 @@ void EdgeMaps::MarkCandidates() {
   for (const int rowStart : {0, lastRowStart})
     for (int place = rowStart; place < rowStart + width; ++place)
       marks[place] = m_verticalEdges[place] != 0;
-  std::fill_n(marks + count, sizeof(EightMarks), 0);
+  std::fill_n(marks + count, MarksPerWord, 0);
 }
 
 void EdgeMaps::CollectEdgePixels(std::size_t maxCount) {
@@ -98,12 +110,10 @@ void EdgeMaps::CollectEdgePixels(std::size_t maxCount) {
   m_pixels.reserve(maxCount);
   const int width = m_box.Width(), count = m_values.Count();
   int y = 0;
-  for (int start = 0; start < count; start += sizeof(EightMarks)) {
-    EightMarks marks;
-    std::memcpy(&marks, &m_candidates[start], sizeof marks);
-    for (; marks != 0; marks &= marks - 1) {
+  for (int start = 0; start < count; start += MarksPerWord) {
+    for (uint64_t marks = PackMarks(&m_candidates[start]); marks != 0; marks &= marks - 1) {
       if (m_pixels.size() == maxCount) return;
-      const int place = start + std::countr_zero(marks) / 8;
+      const int place = start + std::countr_zero(marks);
       while (place >= (y + 1) * width)
         ++y;
       AddWhenEdge(place - y * width, y);
@@ -135,9 +145,10 @@ bool EdgeMaps::IsPeak(int x, int y) const {
 }
 
 int8_t EdgeMaps::FarSide(int place, int step) const {
-  if (m_labels[place + step] != m_userId) return 1;
-  if (m_labels[place - step] != m_userId) return -1;
-  const int before = m_values[place - step], after = m_values[place + step];
-  if (std::max(before, after) < m_values[place] + m_thresholds.jump) return 0;
-  return before > after ? -1 : 1;
+  // What is not the user is farther than all of him.
+  constexpr int Beyond = 1 << 17;
+  const int before = m_values[place - step] + (m_labels[place - step] != m_userId) * Beyond;
+  const int after = m_values[place + step] + (m_labels[place + step] != m_userId) * 2 * Beyond;
+  const bool isStep = std::max(before, after) >= m_values[place] + m_thresholds.jump;
+  return static_cast<int8_t>(isStep * (1 - 2 * (before > after)));
 }
