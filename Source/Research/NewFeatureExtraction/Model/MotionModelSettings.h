@@ -5,7 +5,7 @@
 struct MotionModelSettings {
   float maxHandDeviationSpeed = 6000;
   float maxElbowDeviationSpeed = 6000;
-  float maxLowerArmAngularDeviationSpeedRad = 15.707964f;  // 900 degrees
+  float maxLowerArmAngularDeviationSpeedRad = 15.707964f;  // without effect
   float maxFootDeviationSpeed = 6000;
   float maxKneeDeviationSpeed = 6000;
   float MaxTorsoAngularSpeedRad = 26.179939f;  // 1500 degrees
