@@ -81,6 +81,24 @@ inline bool IsWithin(const XnPoint3D& point, double lowest, double highest) {
   return IsWithin(std::array{point.X, point.Y, point.Z}, lowest, highest);
 }
 
+template <class S, class T>
+bool ReadValue(const std::string& path, std::string_view section, const Setting<S>& setting, T& member, bool verbose) {
+  T value = member;
+  bool found;
+  if constexpr (std::is_same_v<T, int32_t>) {
+    found = setting.names.empty() ? Read(path, section, setting.key, value, verbose)
+                                  : ReadININame(path, section, setting.key, setting.names, value, verbose);
+  } else {
+    found = Read(path, section, setting.key, value, verbose);
+  }
+  if (!found) return false;
+  if (IsWithin(value, setting.lowest, setting.highest))
+    member = value;
+  else
+    LogLine("Settings", XN_LOG_WARNING) << path << ", " << setting.key << ": out of range, the default stays";
+  return true;
+}
+
 }  // namespace SettingsDetail
 
 // Reads one setting; false when the file does not have it.
@@ -89,20 +107,11 @@ bool ReadSetting(const std::string& path, std::string_view section, const Settin
                  bool verbose = false) {
   return std::visit(
       [&](auto member) {
-        auto value = settings.*member;
-        bool found;
-        if constexpr (std::is_same_v<decltype(value), int32_t>) {
-          found = setting.names.empty() ? SettingsDetail::Read(path, section, setting.key, value, verbose)
-                                        : ReadININame(path, section, setting.key, setting.names, value, verbose);
-        } else {
-          found = SettingsDetail::Read(path, section, setting.key, value, verbose);
-        }
-        if (!found) return false;
-        if (SettingsDetail::IsWithin(value, setting.lowest, setting.highest))
-          settings.*member = value;
+        // The struct cannot have a member that is larger than itself, and the compiler warns of code for one.
+        if constexpr (sizeof(settings.*member) <= sizeof(S))
+          return SettingsDetail::ReadValue(path, section, setting, settings.*member, verbose);
         else
-          LogLine("Settings", XN_LOG_WARNING) << path << ", " << setting.key << ": out of range, the default stays";
-        return true;
+          return false;
       },
       setting.member);
 }
