@@ -14,7 +14,8 @@ constexpr uint16_t NoUser = 32767;  // farther than any depth
 
 }  // namespace
 
-void MultiResContainer::Init(SensorDataStore& store, int workLevel) {
+void MultiResContainer::Init(SensorDataStore& store, int workLevel, int finestLevel) {
+  m_finestLevel = finestLevel;
   m_workLevel = workLevel;
   for (int l = 0; l < ResolutionCount; ++l) {
     MultiResLevel& level = m_levels[l];
@@ -29,7 +30,7 @@ void MultiResContainer::Init(SensorDataStore& store, int workLevel) {
 }
 
 void MultiResContainer::Update(SensorDataStore& store, const ConstMap& labels, std::span<const uint8_t> userFlags) {
-  m_fullLevel = store.DeviceResolution();
+  m_fullLevel = std::min(store.DeviceResolution(), m_finestLevel);
   for (int l = ResolutionCount - 1; l >= LowestLevel; --l) {
     const bool isThere = l <= m_fullLevel;
     m_levels[l].depth = isThere ? ConstMap(store.GetDepthLevel(l)) : ConstMap();
@@ -57,7 +58,7 @@ void MultiResContainer::MaskUsers(const ConstMap& labels, std::span<const uint8_
 void MultiResContainer::BuildLevelEntry(const SensorDataStore& store) {
   for (int l = LowestLevel; l <= m_fullLevel; ++l) {
     Rect2D& region = m_levels[l].region;
-    region = l == m_fullLevel ? m_levels[l].depth.Bounds() : store.GetResolutionEntry(l);
+    region = l == store.DeviceResolution() ? m_levels[l].depth.Bounds() : store.GetResolutionEntry(l);
     region.minY = std::max(region.minY, 1);
   }
 

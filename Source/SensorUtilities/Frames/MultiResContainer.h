@@ -35,8 +35,9 @@ public:
   MultiResContainer(const MultiResContainer&) = delete;
   MultiResContainer& operator=(const MultiResContainer&) = delete;
 
-  // Takes the store's frame. The label maps to come have the resolution "workLevel".
-  void Init(SensorDataStore& store, int workLevel);
+  // Takes the store's frame. The label maps to come have the resolution "workLevel". Levels above the finest one stay
+  // empty, whatever the camera has.
+  void Init(SensorDataStore& store, int workLevel, int finestLevel = SXGA);
 
   // Takes the store's frame and the scene's label map for it, which may be empty: then no user is tracked, and the
   // coarser label maps stay as they are. A label's flag tells whether that user is tracked.
@@ -56,7 +57,8 @@ private:
   void BuildLevelEntry(const SensorDataStore& store);
 
   std::array<MultiResLevel, ResolutionCount> m_levels;
-  int m_fullLevel = NoResolution;  // of the depth camera
+  int m_finestLevel = SXGA;
+  int m_fullLevel = NoResolution;  // of the depth camera, up to the finest
   int m_workLevel = NoResolution;  // of the scene's label map
 
   std::array<Array2D<uint16_t>, ResolutionCount> m_coarseLabels;

@@ -34,6 +34,7 @@ struct Joint {
     Count
   };
 
+  static constexpr int SideOf(Index limbJoint) { return limbJoint < RightShoulder ? LeftSide : RightSide; }
   static constexpr Index Shoulder(int side) { return side == LeftSide ? LeftShoulder : RightShoulder; }
   static constexpr Index Elbow(int side) { return side == LeftSide ? LeftElbow : RightElbow; }
   static constexpr Index Hand(int side) { return side == LeftSide ? LeftHand : RightHand; }

@@ -2,6 +2,8 @@
 
 #include <XnTypes.h>
 
+#include "Research/NewFeatureExtraction/Model/Joint.h"
+
 // A skeleton as an application reads it: positions in millimetres and orientations, each with a confidence. All
 // orientations are the identity for somebody who faces the camera with straight limbs and his arms out to the sides.
 class SkeletonInterface {
@@ -23,6 +25,10 @@ public:
   virtual XnSkeletonJointOrientation GetForearmOrientation(int side) const = 0;
   virtual XnSkeletonJointOrientation GetThighOrientation(int side) const = 0;
   virtual XnSkeletonJointOrientation GetShinOrientation(int side) const = 0;
+
+  // The same by joint. A joint's orientation is that of the segment which starts there; hands and feet have none.
+  XnSkeletonJointPosition GetPosition(Joint::Index joint) const;
+  XnSkeletonJointOrientation GetOrientation(Joint::Index joint) const;
 
 protected:
   ~SkeletonInterface() = default;

@@ -5,8 +5,10 @@
 
 #include "Research/NewFeatureExtraction/Settings/SettingsSections.h"
 
-FeatureExtractorSettings ReadFeatureExtractorSettings(const std::string& path, int workingLevel, bool verbose) {
+FeatureExtractorSettings ReadFeatureExtractorSettings(const std::string& path, int workingLevel,
+                                                      const OutputSettings& output, bool verbose) {
   FeatureExtractorSettings settings;
+  settings.output = output;
   ForEachSettingsTable(settings, [&]<class Part>(const char* section, const auto& table, Part& part) {
     ReadSettings(path, section, table, part, verbose || std::is_same_v<Part, OutputSettings>);
   });

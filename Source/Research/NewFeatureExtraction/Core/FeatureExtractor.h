@@ -1,0 +1,165 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "Research/NewFeatureExtraction/BodyParts/BodyPartDetector.h"
+#include "Research/NewFeatureExtraction/BodyParts/PartialPoses.h"
+#include "Research/NewFeatureExtraction/BodyParts/PoseAssembly.h"
+#include "Research/NewFeatureExtraction/BodyParts/TorsoCandidates.h"
+#include "Research/NewFeatureExtraction/Calibration/Calibration.h"
+#include "Research/NewFeatureExtraction/Core/FeatureExtractorSharedData.h"
+#include "Research/NewFeatureExtraction/Limbs/ArmTracker.h"
+#include "Research/NewFeatureExtraction/Limbs/HeadTracker.h"
+#include "Research/NewFeatureExtraction/Limbs/LegTracker.h"
+#include "Research/NewFeatureExtraction/Limbs/TrackerSync.h"
+#include "Research/NewFeatureExtraction/Pose/FrameOutput.h"
+#include "Research/NewFeatureExtraction/Pose/PoseScoring.h"
+#include "Research/NewFeatureExtraction/Pose/WindowedPoseOptimizer.h"
+#include "Research/NewFeatureExtraction/Silhouette/BodySegmentation.h"
+#include "Research/NewFeatureExtraction/Silhouette/HandFilter.h"
+#include "Research/NewFeatureExtraction/Silhouette/MedialAxis.h"
+#include "Research/NewFeatureExtraction/Silhouette/SegmentGraph.h"
+#include "Research/NewFeatureExtraction/Silhouette/TorsoSegmentation.h"
+#include "Research/NewFeatureExtraction/Torso/TorsoDetector.h"
+#include "Research/NewFeatureExtraction/Torso/TorsoFitting.h"
+#include "Research/NewFeatureExtraction/Torso/TorsoModelJob.h"
+
+// One user's tracker: it owns the stages, runs them in their order (FeatureExtractorStages.cpp), leads through a
+// calibration (FeatureExtractorCalibration.cpp) and takes the node's requests (FeatureExtractor.cpp).
+//
+// Listeners make requests from inside the events. So the state is put in order before an event, and read anew after it.
+class FeatureExtractor {
+public:
+  // No stage reads a finer level, and calibration and head need this one.
+  static constexpr int FinestResolution = QVGA;
+
+  enum class Mode {
+    Tracking,
+    Calibrating,  // also when that has ended and tracking has not been started
+    NotTracking,
+  };
+
+  FeatureExtractor(FeatureExtractorSharedData& shared, XnUserID id);
+  FeatureExtractor(const FeatureExtractor&) = delete;
+  FeatureExtractor& operator=(const FeatureExtractor&) = delete;
+
+  // For every frame, when the shared data are up to date.
+  void SetUser(const UserInfo& user) { m_user = user; }
+  void Update(const FrameStamp& stamp);
+
+  const UserInfo& User() const { return m_user; }
+  const SkeletonInterface& Skeleton() const { return m_output.Skeleton(ModuleOutputSettings()); }
+  const BodyParameters& Body() const { return m_calibrationData.body; }
+  const std::optional<PoseCandidate>& ChosenPose() const { return m_chosenPose; }
+
+  Mode GetMode() const { return m_mode; }
+  bool IsTracking() const { return m_mode == Mode::Tracking; }
+  bool IsCalibrated() const { return m_calibrationData.valid; }
+  bool IsCalibrating() const { return m_calibrationState.calibrationStarted; }
+  bool IsInLbsMode() const { return false; }
+
+  // Of the pose for calibration.
+  void StartPoseDetection();
+  void StopPoseDetection() { m_poseDetection.on = false; }
+
+  // A user who is calibrated already is reported as a success at once.
+  void RequestCalibration();
+  void AbortCalibration();
+  void StartTracking();
+  void StopTracking();
+  // Forgets the calibration and stops, without an event. Reset also stops the pose detection.
+  void ResetCalibration();
+  void Reset();
+
+  // None for a user who is not calibrated.
+  std::optional<std::string> SaveCalibrationData() const;
+  // False, and nothing changes, for bytes that are no calibration.
+  bool LoadCalibrationData(std::string_view blob);
+
+private:
+  struct PoseDetection {
+    bool on = false;
+    bool inPoseLatched = false;  // between the events of the pose and of its end
+    uint32_t lastInPoseFrame = 0;
+  };
+
+  // What the stages of one frame find for those after them.
+  struct FrameCandidates {
+    BodyPartCandidates parts;
+    TrackedHead trackedHead;
+    FittedTorso fittedTorso;
+
+    void Clear() { parts.Clear(), trackedHead = {}, fittedTorso.reset(); }
+  };
+
+  void SetMode(Mode mode);
+  void ResetTracking();
+  void Notify(FeatureExtractorEventKind kind, bool success = false);
+
+  bool IsBeingMeasured() const;
+  bool IsMeasurementDue() const;
+  uint32_t CutFailureBits(const TrackerFrame& frame) const;
+  bool IsInCalibrationPose(const TrackerFrame& frame) const;
+  void UpdateBodyMeasurement(const TrackerFrame& frame);
+  void WatchCalibrationPose(const TrackerFrame& frame);
+  void FinalizeBodyParameters(const TrackerFrame& frame);
+  void UpdateTorsoModelCreation(const TrackerFrame& frame);
+  void SignalCalibrationStart();
+  void EndCalibration(bool success);
+  void NotifyTrackingEvents(const TrackerFrame& frame);
+
+  void RunStages(const TrackerFrame& frame);
+  bool IsTrackingGateOpen() const;
+  bool CanChoosePose() const;
+  void Preprocess(const TrackerFrame& frame);
+  void RunTracking(const TrackerFrame& frame);
+  void DetectBodyParts(const TrackerFrame& frame);
+  void ChoosePose(const TrackerFrame& frame);
+  void FinishFrame(const TrackerFrame& frame);
+  SkeletonPose* ChosenSkeleton() { return m_chosenPose ? &m_chosenPose->pose : nullptr; }
+  const SkeletonPose* PreviousSkeleton() const { return m_previousPose ? &m_previousPose->pose : nullptr; }
+
+  FeatureExtractorSharedData& m_shared;
+  const FeatureExtractorSettings& m_settings;
+
+  // What has been asked for, and how far it has come.
+  Mode m_mode = Mode::NotTracking;
+  PoseDetection m_poseDetection;
+  CalibrationState m_calibrationState;
+  CalibrationData m_calibrationData;
+
+  // This frame.
+  FrameStamp m_stamp;
+  UserInfo m_user;
+  FrameCandidates m_candidates;
+
+  // From frame to frame. The chosen pose is the last frame's until this frame's is chosen.
+  std::optional<PoseCandidate> m_chosenPose;
+  std::optional<PoseCandidate> m_previousPose;
+  MotionModel m_motionModel;
+  HeadVisibility m_headVisibility;
+
+  // The stages, in their order.
+  SegmentGraph m_segmentGraph;
+  Calibration m_calibration;
+  HandFilter m_handFilter;
+  MedialAxis m_medialAxis;
+  TorsoDetector m_torsoDetector;
+  BodySegmentation m_bodySegmentation;
+  ArmTracker m_armTracker;
+  LegTracker m_legTracker;
+  HeadTracker m_headTracker;
+  TorsoSegmentation m_torsoSegmentation;
+  BodyPartDetector m_bodyPartDetector;
+  TorsoModelJob m_torsoModelJob;
+  TorsoFitting m_torsoFitting;
+  TorsoCandidates m_torsoCandidates;
+  PartialPoses m_partialPoses;
+  PoseAssembly m_poseAssembly;
+  PoseScoring m_poseScoring;
+  WindowedPoseOptimizer m_windowedPoseOptimizer;
+  TrackerSync m_trackerSync;
+  FrameOutput m_output;
+};

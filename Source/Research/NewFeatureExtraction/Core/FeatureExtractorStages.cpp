@@ -1,0 +1,115 @@
+#include "Research/NewFeatureExtraction/BodyParts/LegSideConfidence.h"
+#include "Research/NewFeatureExtraction/Core/FeatureExtractor.h"
+#include "SceneAnalysis/SceneAnalyzer.h"
+
+void FeatureExtractor::Update(const FrameStamp& stamp) {
+  m_stamp = stamp;
+  m_calibrationData.failureBits = 0;
+  const TrackerFrame frame{.id = stamp.id,
+                           .timestamp = stamp.timestamp,
+                           .workLevel = m_shared.workLevel,
+                           .levels = m_shared.levels,
+                           .store = SensorDataStore::Instance(),
+                           .sceneLabels = m_shared.sceneAnalyzer->Labels(),
+                           .edges = m_shared.edges,
+                           .floor = m_shared.floor,
+                           .user = m_user,
+                           .body = m_calibrationData.body};
+  RunStages(frame);
+  if (IsBeingMeasured()) Notify(FeatureExtractorEventKind::CalibrationInProgress);
+  NotifyTrackingEvents(frame);
+}
+
+void FeatureExtractor::RunStages(const TrackerFrame& frame) {
+  m_candidates.Clear();
+  UpdateBodyMeasurement(frame);
+  if (!frame.user.HasPixels()) {
+    // When he shows again he may stand anywhere and face any way.
+    if (m_chosenPose) ResetTracking();
+  } else if (IsTrackingGateOpen()) {
+    Preprocess(frame);
+    RunTracking(frame);
+    DetectBodyParts(frame);
+    UpdateTorsoModelCreation(frame);
+    if (CanChoosePose()) ChoosePose(frame);
+  }
+  FinishFrame(frame);
+}
+
+bool FeatureExtractor::IsTrackingGateOpen() const {
+  return m_mode != Mode::NotTracking &&
+         (m_calibrationState.bodyMeasured || m_settings.calibrationControl.computePoseBeforeCalibration) &&
+         !(m_settings.lbs.RunLBSEveryFrame && m_settings.lbs.PreferLBSOutput);
+}
+
+bool FeatureExtractor::CanChoosePose() const {
+  return m_mode == Mode::Tracking && m_calibrationData.torsoModel.valid &&
+         (m_calibrationData.valid || m_settings.calibrationControl.computePoseBeforeCalibration);
+}
+
+// What the silhouette tells by itself.
+void FeatureExtractor::Preprocess(const TrackerFrame& frame) {
+  m_handFilter.Update(frame);
+  m_medialAxis.Update(frame);
+  m_torsoDetector.DetectFromSilhouette(frame, m_handFilter.Result());
+}
+
+// What follows from the pose of the frame before.
+void FeatureExtractor::RunTracking(const TrackerFrame& frame) {
+  const TorsoModel& torsoModel = m_calibrationData.torsoModel;
+  m_motionModel.Predict(frame.timestamp);
+  m_previousPose = m_chosenPose;
+  if (!m_previousPose) {
+    m_bodySegmentation.Run(frame, {}, m_motionModel, torsoModel);
+    return;
+  }
+  const SkeletonPose& previous = m_previousPose->pose;
+  if (torsoModel.valid) m_bodySegmentation.Run(frame, previous, m_motionModel, torsoModel);
+  const BodyLabels& labels = m_bodySegmentation.Labels();
+  m_armTracker.Update(frame, previous, m_motionModel, labels);
+  m_legTracker.Update(frame, previous, m_motionModel, labels, torsoModel);
+  m_candidates.trackedHead =
+      m_headTracker.Update(frame, *m_previousPose, m_motionModel, labels, m_headVisibility, m_candidates.parts.heads);
+  m_torsoDetector.FixFacing(-GetColumn(previous.torso.orientation, 2));
+  m_torsoSegmentation.Update(frame, previous.torso, torsoModel);
+}
+
+void FeatureExtractor::DetectBodyParts(const TrackerFrame& frame) {
+  const DetectionGate gate{m_calibrationData.valid, IsInLbsMode(), m_chosenPose.has_value()};
+  m_bodyPartDetector.Update(frame, gate, m_medialAxis.Result(), m_handFilter.Result(), m_candidates.parts);
+  if (m_previousPose)
+    m_headVisibility.CheckHeadAboveTopEdge(frame, m_previousPose->pose);
+  else
+    m_headVisibility = {};
+}
+
+// From the torso outwards: torsos, heads on them, limbs on those, and of all these poses one.
+void FeatureExtractor::ChoosePose(const TrackerFrame& frame) {
+  const TorsoModel& torsoModel = m_calibrationData.torsoModel;
+  const BodyLabels& labels = m_bodySegmentation.Labels();
+  auto& [parts, trackedHead, fittedTorso] = m_candidates;
+  m_torsoFitting.FitTorso({frame, torsoModel, m_torsoDetector.Result(), m_handFilter.Result(), labels, parts,
+                           trackedHead, m_headVisibility, m_armTracker.Arms(), m_motionModel, m_previousPose},
+                          fittedTorso);
+  UpdateLegSideConfidence(m_settings.legTracker, frame, fittedTorso, labels, m_armTracker.Arms(), m_legTracker.Legs());
+
+  const auto torsos =
+      m_torsoCandidates.Update(fittedTorso, m_torsoDetector.Result().frame, m_previousPose, m_motionModel);
+  const auto partialPoses = m_partialPoses.Update(frame, torsos, parts.heads, trackedHead);
+  const auto poses = m_poseAssembly.BuildPoseCandidates(
+      {frame, parts, m_armTracker.Arms(), m_legTracker.Legs(), m_previousPose, m_motionModel, m_trackerSync.Facing(),
+       m_shared.jointLimits, m_segmentGraph.Result()},
+      partialPoses);
+  const auto scores = m_poseScoring.Update(frame, torsoModel, m_handFilter.Result().tips, PreviousSkeleton(), poses);
+  m_chosenPose = m_windowedPoseOptimizer.Update(poses, scores, frame.body);
+}
+
+// Also without a pose: the skeletons then lose their confidence.
+void FeatureExtractor::FinishFrame(const TrackerFrame& frame) {
+  if (m_chosenPose) m_headVisibility.CheckHeadReacquired(*m_chosenPose, frame.body);
+  m_trackerSync.Update(frame, m_chosenPose, m_bodySegmentation.Labels(), m_calibrationData.torsoModel, m_armTracker,
+                       m_legTracker, m_motionModel);
+  m_output.FinishFrameTrackingMode(ChosenSkeleton(), PreviousSkeleton(), m_trackerSync.Facing(), frame.id, frame.body,
+                                   ModuleOutputSettings());
+  m_output.ValidateFrameOutput(ChosenSkeleton());
+}

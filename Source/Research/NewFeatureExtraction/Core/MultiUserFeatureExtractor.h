@@ -1,0 +1,54 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <map>
+#include <string>
+
+#include "Research/NewFeatureExtraction/Core/FeatureExtractor.h"
+#include "Research/NewFeatureExtraction/Core/FeatureExtractorSharedData.h"
+#include "Research/NewFeatureExtraction/Core/UserStatistics.h"
+
+// The skeleton tracker as a whole: one tracker for each user, and what they share of a frame.
+//
+//   trackers.Init(depth, sceneAnalyzer, folder);
+//   trackers.LoadConfig(folder + "/FeatureExtraction.ini");
+//   trackers.InitLbs();
+//   trackers.AddUser(1).RequestCalibration();
+//   trackers.Update();  // after the scene analyzer, for every frame
+class MultiUserFeatureExtractor {
+public:
+  // Works at the resolution of the analyzer's labels. Throws SensorError when the frame store cannot serve the depth
+  // node or the data directory lacks the joint limits.
+  void Init(const xn::DepthGenerator& depth, SceneAnalyzer& sceneAnalyzer, const std::string& dataDirectory);
+  // Before the first user is added.
+  void LoadConfig(const std::string& iniPath);
+  void InitLbs() {}
+  bool HasLbs() const { return false; }
+
+  FeatureExtractorEvents& Events() { return m_shared.events; }
+  // For a new analyzer with the same settings.
+  void SetSceneAnalyzer(SceneAnalyzer& sceneAnalyzer) { m_shared.sceneAnalyzer = &sceneAnalyzer; }
+
+  // Between frames. The ids are those of the scene's users. A tracker that the id has is replaced.
+  FeatureExtractor& AddUser(XnUserID id);
+  bool RemoveUser(XnUserID id);
+  void RemoveAllUsers();
+
+  FeatureExtractor* FindUser(XnUserID id);
+  const FeatureExtractor* FindUser(XnUserID id) const;
+
+  // Runs the trackers on the frame that the scene analyzer has just analysed, in the order of their ids.
+  void Update();
+
+private:
+  void UpdateMultiResContainer(SensorDataStore& store);
+  void ComputeFrameStatistics();
+  void CopySceneAnalyzerState();
+
+  FeatureExtractorSharedData m_shared;
+  std::string m_strDataDirectory;
+  std::map<XnUserID, FeatureExtractor> m_users;
+  UserStatistics m_statistics;
+  FrameStamp m_lastFrame;
+};
