@@ -1,4 +1,5 @@
 #include "NodeUtilities/ExportedNode.h"
+#include "UlvBody/UlvExportedSkeletonSelectionPoseGenerator.h"
 #include "UlvBody/UlvSceneAnalyzer.h"
 
 // Last, for it takes in the whole namespace "xn", which has a SceneAnalyzer too.
@@ -11,5 +12,6 @@ namespace {
 using UlvExportedSceneAnalyzer = ExportedNode<UlvSceneAnalyzer>;
 
 XN_EXPORT_SCENE(UlvExportedSceneAnalyzer)
+XN_EXPORT_USER(UlvExportedSkeletonSelectionPoseGenerator)
 
 }  // namespace

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <array>
+
+#include "UlvBody/UlvTimedPointsCollector.h"
+
+// Tells from one user's hands and elbows whether he holds his forearms crossed before him, and holds them still.
+class UlvCrossHandsTracks {
+public:
+  enum JointIndex { LeftHand, RightHand, LeftElbow, RightElbow, JointCount };
+  using Joints = std::array<XnSkeletonJointPosition, JointCount>;
+
+  enum class Verdict {
+    Crossed,
+    NotCrossed,
+    Unsure,  // a joint is not confident, but was a moment ago
+  };
+
+  // Once a frame.
+  Verdict Update(const Joints& joints, XnUInt64 time);
+  void Clear();
+
+private:
+  static constexpr XnUInt64 WindowMicroseconds = 500'000;
+  struct Track : UlvTimedPointsCollector {
+    Track() : UlvTimedPointsCollector(WindowMicroseconds) {}
+  };
+
+  bool IsHandsCrossed() const;
+
+  std::array<Track, JointCount> m_tracks;
+};
