@@ -64,8 +64,8 @@ const Frame& Scene::Render(int number) {
 }
 
 Scene BuiltInScene() {
-  constexpr float Distance = 2700;
-  Pose wide;  // arms stretched, legs apart
+  constexpr float Distance = 3000;  // any nearer, the raised hands leave the top of the picture
+  Pose wide;                        // arms stretched, legs apart
   wide.arms.fill({{1, 0, 0}, {1, 0, 0.05f}});
   wide.legs.fill({{0.3f, -1, 0}, {0.3f, -1, 0}});
   Pose up = wide;
