@@ -1,0 +1,85 @@
+#pragma once
+
+#include <array>
+
+#include "Research/NewFeatureExtraction/LearnedSearch/BoneStatistics.h"
+#include "Research/NewFeatureExtraction/LearnedSearch/LbsJointState.h"
+#include "Research/NewFeatureExtraction/LearnedSearch/LbsParameters.h"
+#include "Research/NewFeatureExtraction/LearnedSearch/LbsResult.h"
+
+// Learns a user's size from the distances between his joints, so that the next frame is warped better, until it is
+// sure enough to fix it.
+class BodyScale {
+public:
+  BodyScale(const LbsParameters& parameters, int resolution);
+
+  // Does nothing once the scale is fixed. False when the height is not that of a person: everything should start anew.
+  bool EstimateBodyScale(const LbsJointStates& joints, int userDepth, uint32_t frameId);
+  // The expected bone lengths stay.
+  void Reset() { m_memory = {}; }
+
+  // The height that users are warped to over his own.
+  float Factor() const { return m_memory.factor; }
+  const LbsBodySizes& Sizes() const { return m_memory.sizes; }
+  float MotionReference() const { return m_motionReference; }
+  // Millimetres of the warped world, from each joint to the one that it hangs on.
+  const PerSlot<int32_t>& ExpectedBoneLengths() const { return m_expectedBoneLengths; }
+
+private:
+  enum Bone {
+    ShoulderLine,
+    LeftUpperArm,
+    LeftForearm,
+    LeftUpperLeg,
+    LeftLowerLeg,
+    RightUpperArm,
+    RightForearm,
+    RightUpperLeg,
+    RightLowerLeg,
+    LeftTorsoSide,
+    RightTorsoSide,
+    HeadToNeck,
+    BoneCount
+  };
+  // Of one frame.
+  struct Observation {
+    std::array<float, BoneCount> lengths;
+    bool armsOnUser = true;
+    bool armsReady = true;
+    bool legsOnUser = true;
+  };
+  struct Memory {
+    float factor = 1.15f;
+    std::array<BoneStatistics, BoneCount> bones;
+    RecentLengths armHeights;
+    RecentLengths legHeights;
+    RecentMeasures<40> armHeightTrend;  // 1 where it rose, -1 where it fell
+    bool armHeightSteady = false;
+    bool legHeightSteady = false;
+    int framesWithArms = 0;
+    LbsBodySizes sizes;
+  };
+
+  float Mean(Bone bone) const { return m_memory.bones[bone].Mean(); }
+  float DeviationLimit(int bone) const;
+  Observation ObserveBones(const LbsJointStates& joints, uint32_t frameId);
+  float ForearmReference() const;
+  void UpdateArmHeight(const Observation& observation, uint32_t frameId);
+  void UpdateLegHeight(const Observation& observation, uint32_t frameId);
+  bool UpdateFactor(const Observation& observation);
+  void ComputeLimbScores();
+  bool AreLengthsSettled(const Observation& observation) const;
+  void SetExpectedBoneLengths();
+
+  float m_userHeight;
+  float m_deviationLimit;  // over the mean
+  float m_forearmDeviationLimit;
+
+  Memory m_memory;
+  float m_previousArmHeight = 0;
+  float m_motionReference = 0;
+  PerSlot<int32_t> m_expectedBoneLengths;
+};
+
+// He faces the camera, upright, with both arms clear of the body. The limits shrink with the body.
+bool CheckCalibrationPose(const LbsJointStates& joints, float bodyScale);

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "Research/NewFeatureExtraction/LearnedSearch/LbsInput.h"
+#include "Research/NewFeatureExtraction/LearnedSearch/LbsUserRegion.h"
+#include "SensorUtilities/Maps/Array2D.h"
+
+// Between the real world and the warped one, in which every user has the same height and stands at the target depth.
+struct LbsWarp {
+  XnPoint3D ToWarped(const XnPoint3D& real) const {
+    const float depth = scale * real.Z + depthOffset;
+    return {scale * real.X + shear.X * depth, scale * real.Y + shear.Y * depth, depth};
+  }
+  XnPoint3D ToReal(const XnPoint3D& warped) const {
+    return {(warped.X - shear.X * warped.Z) / scale, (warped.Y - shear.Y * warped.Z) / scale,
+            (warped.Z - depthOffset) / scale};
+  }
+
+  float scale = 1;
+  float depthOffset = 0;  // mm
+  struct {
+    float X = 0, Y = 0;
+  } shear;  // what the shift in the picture comes to at a depth of 1
+};
+
+// The picture that the camera would take of the user in the warped world, shifted so that it shows all of him.
+class SilhouetteWarp {
+public:
+  struct WarpedPixel {
+    int x;
+    int y;
+    int depth;
+  };
+  // Columns; the last is beyond the first.
+  struct Extent {
+    int first;
+    int last;
+  };
+
+  explicit SilhouetteWarp(const LbsCamera& camera);
+
+  // False when he covers too little or too much of the real picture.
+  bool Update(const LbsInput& input, const LbsUserRegion& region, float bodyScale);
+
+  const LbsWarp& Transform() const { return m_warp; }
+  // None for what has no depth, or would lie behind the camera.
+  std::optional<WarpedPixel> Warp(float x, float y, int depth) const;
+
+  // 0 where he is not, and outside the picture.
+  int DepthAt(int x, int y) const { return ConstMap(m_columns).ValueOrZero(y, x); }
+  const uint16_t* Column(int x) const { return m_columns.Row(x); }
+  const Rect2D& PaintedBox() const { return m_paintedBox; }
+  const WarpedPixel& Centroid() const { return m_centroid; }
+  // Of the part of him, upper or lower, that has this row.
+  const Extent& ExtentAt(int y) const { return y > m_nSplitRow ? m_lowerExtent : m_upperExtent; }
+  // How much larger he looks than in the real picture.
+  float MeanMagnification() const { return m_meanMagnification; }
+
+private:
+  Rect2D WarpRows(const LbsInput& input, const LbsUserRegion& region, int firstRow, int lastRow);
+  WarpedPixel Magnify(float x, float y, float magnification, float warpedDepth) const;
+  void ChooseShift(const Rect2D& box);
+  Extent ShiftedExtent(const Rect2D& box) const;
+  void Paint();
+
+  const LbsCamera& m_camera;
+
+  LbsWarp m_warp;
+  Pixel m_shift{};
+  std::vector<WarpedPixel> m_pixels;  // before the shift
+  int m_nRealPixels = 0;
+  float m_magnificationSum = 0;
+  float m_meanMagnification = 1;
+
+  Array2D<uint16_t> m_columns;  // the depth map, transposed
+  Rect2D m_paintedBox;
+  WarpedPixel m_centroid{};
+  int m_nSplitRow = 0;
+  Extent m_upperExtent{0, 1};
+  Extent m_lowerExtent{0, 1};
+};
