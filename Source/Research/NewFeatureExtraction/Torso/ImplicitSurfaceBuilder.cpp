@@ -98,7 +98,7 @@ void ImplicitSurfaceBuilder::RunStep(int step, TorsoModel& model) {
       return;
     case FirstNormals:
     case LastNormals:
-      return surface.ComputeNormals(step - FirstNormals, 2);
+      return surface.ComputeNormals(step - FirstNormals, StepCount - FirstNormals);
   }
 }
 

@@ -14,6 +14,7 @@ constexpr int FirstOfMiddleProfile = 5, LastOfMiddleProfile = 14;
 constexpr int MiddleProfileReach = 5;  // slices from the middle one
 
 constexpr float MaxCoordinateMm = 10000;
+constexpr double MinDeterminant = 1e-8;
 constexpr float SpikeMm = 25, BottomSpikeMm = 60;
 constexpr int MaxSpikes = 3;  // more in one half are its shape
 
@@ -57,7 +58,7 @@ std::optional<QuadraticProfile> FitProfile(const PerSlice<float>& values, const 
   const Column linear{powers[1], powers[2], powers[3]};
   const Column square{powers[2], powers[3], powers[4]};
   const double whole = determinant(constant, linear, square);
-  if (std::abs(whole) <= 1e-8 || moments == Column{}) return std::nullopt;
+  if (std::abs(whole) <= MinDeterminant || moments == Column{}) return std::nullopt;
   return QuadraticProfile{determinant(constant, linear, moments) / whole,
                           determinant(constant, moments, square) / whole, determinant(moments, linear, square) / whole};
 }
@@ -81,13 +82,14 @@ void DistrustFewSpikes(const PerSlice<float>& values, int first, int last, PerSl
 
 // Draws the two slices at each end towards the last inner one, then evens out all but the outermost.
 void FinishProfile(PerSlice<float>& values) {
+  constexpr double OutermostShare = 0.2, NextShare = 0.1;  // what they keep of their own value
   const auto draw = [&](int slice, int towards, double ownShare) {
     values[slice] = static_cast<float>(ownShare * values[slice] + (1 - ownShare) * values[towards]);
   };
-  draw(1, FirstInnerSlice, 0.1);
-  draw(0, FirstInnerSlice, 0.2);
-  draw(TopSlice - 1, LastInnerSlice, 0.1);
-  draw(TopSlice, LastInnerSlice, 0.2);
+  draw(1, FirstInnerSlice, NextShare);
+  draw(0, FirstInnerSlice, OutermostShare);
+  draw(TopSlice - 1, LastInnerSlice, NextShare);
+  draw(TopSlice, LastInnerSlice, OutermostShare);
 
   constexpr float OwnShare = 0.8f, NeighbourShare = (1 - OwnShare) / 2;
   const PerSlice<float> rough = values;

@@ -96,6 +96,7 @@ void TorsoDetector::DetectFromSilhouette(const TrackerFrame& frame, const Narrow
   const float pixelMm = level.converter->PixelSizeFactor() * frame.user.com.Z;
   const int minUpperPixels = Truncate(MinUpperAreaMm2 / (pixelMm * pixelMm));
   const int torsoRows = Truncate((body.torsoHeight + HeadAllowanceMm) / pixelMm);
+  const int headRows = torsoRows / 3;
   const int standingRows =
       Truncate((ShoulderAllowanceMm + body.lowerLegLength + body.upperLegLength + body.torsoHeight) / pixelMm);
   const int firstRow = std::max({userBox.maxY - standingRows, userBox.minY, level.region.minY});
@@ -111,7 +112,7 @@ void TorsoDetector::DetectFromSilhouette(const TrackerFrame& frame, const Narrow
       ++m_columnCounts[x];
     }
     // Empty rows near the top, as beside raised arms or at the neck, do not count.
-    if (pixels.Count() > countBefore || countedRows > torsoRows / 3) ++countedRows;
+    if (pixels.Count() > countBefore || countedRows > headRows) ++countedRows;
     if (pixels.Count() > minUpperPixels && countedRows >= torsoRows) break;
   }
   pixels.ComputeFrame();

@@ -79,6 +79,21 @@ TEST_F(TorsoModelJobTest, WaitsForTheBodyAndForEnoughFramesInARow) {
   EXPECT_TRUE(state.torsoBuildRunning);
 }
 
+TEST_F(TorsoModelJobTest, AUserCutByThePictureStartsCountingAnew) {
+  settings.calibrationControl.calibrationPoseFrameCountThreshold = 2;
+  Update(true);
+  UserInfo cutUser = scene.frame->user;
+  cutUser.boundsPix[QQVGA].minY = 0;
+  const TrackerFrame& whole = *scene.frame;
+  const TrackerFrame cut{whole.id,          whole.timestamp, whole.workLevel, whole.levels, whole.store,
+                         whole.sceneLabels, whole.edges,     whole.floor,     cutUser,      whole.body};
+  Job().Update(cut, {cut.id, true, true}, scene.detector.Result(), scene.heads, false, state, data);
+  Update(true);
+  EXPECT_FALSE(state.torsoBuildRunning);
+  Update(true);
+  EXPECT_TRUE(state.torsoBuildRunning);
+}
+
 TEST_F(TorsoModelJobTest, TriesAgainAfterAFailureAndStartsAfreshAfterAnAbort) {
   scene.heads.clear();
   Update(true);
