@@ -21,11 +21,6 @@ void WriteString(std::ostream& file, const std::string& text) {
   file << text;
 }
 
-// With the slash; empty when there is none.
-std::string DirectoryOf(const std::string& path) {
-  return path.substr(0, path.size() - FileNameOf(path).size());
-}
-
 bool MakeDirectory(const std::string& directory) {
   std::error_code error;
   if (std::filesystem::is_directory(directory, error)) return true;

@@ -10,5 +10,11 @@ std::string GetRecordingSource(const xn::Context& context);
 // A path's last part. Both kinds of slash separate, on every system.
 std::string FileNameOf(const std::string& path);
 
+// What stands before that part, with its slash; empty when there is none.
+std::string DirectoryOf(const std::string& path);
+
+// With a slash between the two, unless the directory is empty or ends in one.
+std::string JoinPath(const std::string& directory, const std::string& name);
+
 // The path without its extension.
 std::string SplitPath(const std::string& path);

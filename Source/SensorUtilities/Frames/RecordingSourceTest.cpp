@@ -27,6 +27,13 @@ TEST(RecordingSource, SplitsPaths) {
   }
 }
 
+TEST(RecordingSource, JoinsPathsWithOneSlash) {
+  EXPECT_EQ("data/walk", JoinPath("data", "walk"));
+  EXPECT_EQ("data/walk", JoinPath("data/", "walk"));
+  EXPECT_EQ("C:\\walk", JoinPath("C:\\", "walk"));
+  EXPECT_EQ("walk", JoinPath("", "walk"));
+}
+
 TEST(RecordingSource, IsTheFileThatTheContextPlays) {
   xn::Context& context = MockDepth::Context();
   const TestFile file({}, ".oni");

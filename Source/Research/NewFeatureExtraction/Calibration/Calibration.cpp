@@ -38,6 +38,12 @@ Calibration::Calibration(const CalibrationSettings& settings, float overrideHeig
       m_estimate(settings.HistoryLength),
       m_shoulderWidth(settings.ClampElbow) {}
 
+void Calibration::BeginComparison(const std::string& recordingSource, int userId) {
+  if (m_settings.CompareToGroundTruthMode)
+    m_comparison =
+        std::make_unique<GroundTruthComparison>(m_settings.PathToGroundTruth, recordingSource, userId, Estimate());
+}
+
 Calibration::Result Calibration::EstimateFromFrames(const TrackerFrame& frame, const Contours& contours) {
   const MeasurementInput input{contours, frame.store.Converter(contours.resolution), frame.store.Tables()};
   const std::span<LimbPair> limbs = FindLimbs(input);
@@ -47,8 +53,10 @@ Calibration::Result Calibration::EstimateFromFrames(const TrackerFrame& frame, c
 
   m_estimate.AddFrame(MeasureBody(body, m_pose, contours, frame.floor));
   const bool isMeasuring = !m_measurementAccepted && contours.HasCenter();
+  const Completion completion = isMeasuring ? CheckCompletion(frame.id, input.PixelSizeMm()) : Completion::NotJudged;
+  if (m_comparison) CompareToGroundTruth(frame.id, contours.center, completion);
   return {.failureBits = FailureBits(contours, body, m_pose),
-          .completion = isMeasuring ? CheckCompletion(frame.id, input.PixelSizeMm()) : Completion::NotJudged,
+          .completion = completion,
           .pairCount = static_cast<int>(limbs.size()),
           .method = body.method};
 }
@@ -108,6 +116,12 @@ void Calibration::NotePose(uint32_t frameId) {
     noteFirst(m_report.firstUserSelectionPoseFrame);
     m_report.lastUserSelectionPoseFrame = frameId;
   }
+}
+
+void Calibration::CompareToGroundTruth(uint32_t frameId, const Vector3DFP& center, Completion completion) {
+  m_comparison->Note({m_report.firstCalibrationPoseFrame, frameId, center, Estimate()});
+  if (completion == Completion::Accepted) m_comparison->WriteGroundTruthSummary();
+  if (completion == Completion::Refused) m_comparison->GiveUpAfterLastFrame();
 }
 
 void Calibration::FinalizeMeasuredBody(const std::string& recordingSource, BodyParameters& model) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <string>
 
@@ -10,6 +11,7 @@
 #include "Research/NewFeatureExtraction/Model/CalibrationState.h"
 #include "Research/NewFeatureExtraction/Model/Contours.h"
 #include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
+#include "Research/NewFeatureExtraction/Records/GroundTruthComparison.h"
 #include "Research/NewFeatureExtraction/Settings/CalibrationSettings.h"
 
 // Recognises the calibration pose in a user's contours, and measures his height and his shoulders while he holds it.
@@ -31,6 +33,9 @@ public:
 
   // A height above 0 takes the place of the measured one.
   Calibration(const CalibrationSettings& settings, float overrideHeight);
+  // With "CompareToGroundTruthMode", reads this user's true body in the recording that is played. The comparison is
+  // written when a measurement is accepted, when the truth runs out, or at the latest when this object goes.
+  void BeginComparison(const std::string& recordingSource, int userId);
 
   // The contours must be this frame's. The pose is still looked for when the measurement has been accepted.
   Result EstimateFromFrames(const TrackerFrame& frame, const Contours& contours);
@@ -52,6 +57,7 @@ private:
   Completion CheckCompletion(uint32_t frameId, float pixelSizeMm);
   void SetBodyParametersFromHeight(float height);
   void NotePose(uint32_t frameId);
+  void CompareToGroundTruth(uint32_t frameId, const Vector3DFP& center, Completion completion);
 
   CalibrationSettings m_settings;
   float m_overrideHeight;
@@ -61,6 +67,7 @@ private:
   bool m_measurementAccepted = false;
   CalibrationPose m_pose;
   MeasurementReport m_report;
+  std::unique_ptr<GroundTruthComparison> m_comparison;
 
   // Storage of the steps.
   LimbPairs m_limbPairs;

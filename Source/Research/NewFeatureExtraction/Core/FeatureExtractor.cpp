@@ -26,6 +26,7 @@ FeatureExtractor::FeatureExtractor(FeatureExtractorSharedData& shared, XnUserID 
   m_user.id = static_cast<int>(id);
   m_calibrationData.body = m_settings.bodyParameters;
   m_motionModel.settings = m_settings.motionModel;
+  m_calibration.BeginComparison(SensorDataStore::Instance().RecordingSource(), m_user.id);
 }
 
 void FeatureExtractor::StartPoseDetection() {

@@ -17,6 +17,7 @@
 #include "Research/NewFeatureExtraction/Pose/FrameOutput.h"
 #include "Research/NewFeatureExtraction/Pose/PoseScoring.h"
 #include "Research/NewFeatureExtraction/Pose/WindowedPoseOptimizer.h"
+#include "Research/NewFeatureExtraction/Records/GroundTruth.h"
 #include "Research/NewFeatureExtraction/Silhouette/BodySegmentation.h"
 #include "Research/NewFeatureExtraction/Silhouette/HandFilter.h"
 #include "Research/NewFeatureExtraction/Silhouette/MedialAxis.h"
@@ -78,6 +79,12 @@ public:
   // False, and nothing changes, for bytes that are no calibration.
   bool LoadCalibrationData(std::string_view blob);
 
+  // For evaluation; the manager says what they do.
+  void LoadGroundTruth(const std::string& iniPath) { m_groundTruth.Load(iniPath); }
+  const GroundTruth& GetGroundTruth() const { return m_groundTruth; }
+  void StartRecording(const std::string& dataDirectory) { m_bodySegmentation.StartRecording(dataDirectory); }
+  void StopRecording() { m_bodySegmentation.StopRecording(); }
+
 private:
   struct PoseDetection {
     bool on = false;
@@ -123,6 +130,7 @@ private:
 
   FeatureExtractorSharedData& m_shared;
   const FeatureExtractorSettings& m_settings;
+  GroundTruth m_groundTruth;
 
   // What has been asked for, and how far it has come.
   Mode m_mode = Mode::NotTracking;

@@ -37,10 +37,19 @@ void MultiUserFeatureExtractor::LoadConfig(const std::string& iniPath) {
   m_shared.levels.distanceTransformRes = m_shared.settings.resolutions.distanceTransformRes;
 }
 
+void MultiUserFeatureExtractor::SetRecordedUser(XnUserID id) {
+  if (id == m_recordedUser) return;
+  if (FeatureExtractor* tracker = FindUser(m_recordedUser)) tracker->StopRecording();
+  if (FeatureExtractor* tracker = FindUser(id)) tracker->StartRecording(m_strDataDirectory);
+  m_recordedUser = id;
+}
+
 FeatureExtractor& MultiUserFeatureExtractor::AddUser(XnUserID id) {
   if (id < 1 || id > MaxUsers) throw SensorError("There is no user " + std::to_string(id));
   RemoveUser(id);
   FeatureExtractor& tracker = m_users.try_emplace(id, m_shared, id).first->second;
+  tracker.LoadGroundTruth(m_groundTruthName);
+  if (id == m_recordedUser) tracker.StartRecording(m_strDataDirectory);
   m_shared.events.Notify({FeatureExtractorEventKind::UserAdded, id, m_lastFrame});
   return tracker;
 }

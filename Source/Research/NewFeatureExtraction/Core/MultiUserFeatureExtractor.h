@@ -30,6 +30,12 @@ public:
   // For a new analyzer with the same settings.
   void SetSceneAnalyzer(SceneAnalyzer& sceneAnalyzer) { m_shared.sceneAnalyzer = &sceneAnalyzer; }
 
+  // For evaluation. The users who are added from now on load the motion capture that this INI file names.
+  void SetGroundTruthName(const std::string& iniPath) { m_groundTruthName = iniPath; }
+  // The body labels of this user, 0 for nobody, are recorded in the data directory. There is one pair of files: each
+  // new tracker of the id writes them anew.
+  void SetRecordedUser(XnUserID id);
+
   // Between frames. The ids are those of the scene's users. A tracker that the id has is replaced.
   FeatureExtractor& AddUser(XnUserID id);
   bool RemoveUser(XnUserID id);
@@ -48,6 +54,8 @@ private:
 
   FeatureExtractorSharedData m_shared;
   std::string m_strDataDirectory;
+  std::string m_groundTruthName;
+  XnUserID m_recordedUser = 0;
   std::map<XnUserID, FeatureExtractor> m_users;
   UserStatistics m_statistics;
   FrameStamp m_lastFrame;

@@ -1,5 +1,7 @@
 #include "Research/NewFeatureExtraction/Silhouette/BodySegmentation.h"
 
+#include "SensorUtilities/Frames/RecordingSource.h"
+
 BodySegmentation::BodySegmentation(const BodySegmentationSettings& settings, const ResolutionSettings& resolutions)
     : m_labelling(settings, resolutions.bodySegmentationRes) {
   m_labels.coarse.resolution = resolutions.bodySegmentationRes;
@@ -16,4 +18,9 @@ void BodySegmentation::Run(const TrackerFrame& frame, const SkeletonPose& previo
   m_cleanup.Run(PoseLabels(), coarse.depth, Truncate(user.boundsRW.minZ), Truncate(user.boundsRW.maxZ),
                 m_labels.coarse);
   m_upscaler.Upscale(m_labels.coarse, fine.depth, fine.labels, user.id, m_labels.upscaled);
+  if (m_recorder) m_recorder->WriteRecordedFrame(frame.id, PoseLabels(), m_labels.coarse);
+}
+
+void BodySegmentation::StartRecording(const std::string& dataDirectory) {
+  m_recorder = std::make_unique<BodyLabelRecorder>(JoinPath(dataDirectory, "Algo"));
 }

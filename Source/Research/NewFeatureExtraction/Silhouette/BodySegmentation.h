@@ -1,5 +1,9 @@
 #pragma once
 
+#include <memory>
+#include <string>
+
+#include "Research/NewFeatureExtraction/Records/BodyLabelRecorder.h"
 #include "Research/NewFeatureExtraction/Settings/ResolutionSettings.h"
 #include "Research/NewFeatureExtraction/Silhouette/DepthBasedUpscaler.h"
 #include "Research/NewFeatureExtraction/Silhouette/LabelCleanup.h"
@@ -17,9 +21,14 @@ public:
   const BodyLabels& Labels() const { return m_labels; }
   const BodyLabelMap& PoseLabels() const { return m_labelling.Labels(); }  // the coarse ones before their clean-up
 
+  // From the next frame on, the coarse labels also go to two files in this folder, which are written anew.
+  void StartRecording(const std::string& dataDirectory);
+  void StopRecording() { m_recorder.reset(); }
+
 private:
   PoseLabelling m_labelling;
   LabelCleanup m_cleanup;
   ZoDepthBasedUpscaler m_upscaler;
   BodyLabels m_labels;
+  std::unique_ptr<BodyLabelRecorder> m_recorder;
 };

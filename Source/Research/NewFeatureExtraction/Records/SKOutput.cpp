@@ -1,4 +1,4 @@
-#include "SceneAnalysis/Records/SKOutput.h"
+#include "Research/NewFeatureExtraction/Records/SKOutput.h"
 
 bool SKOutput::GetFrame() {
   m_records.clear();
