@@ -6,6 +6,8 @@
 #include "SensorUtilities/Frames/LabelPyramid.h"
 #include "SensorUtilities/Frames/SensorDataStore.h"
 #include "Simulation/Scene/MockDepth.h"
+#include "TestRegistry.h"
+#include "TestVisit.h"
 
 #ifndef __SANITIZE_ADDRESS__  // has an allocator of its own
 
@@ -72,6 +74,33 @@ TEST(SensorDataStore, AllocatesNothingOnceWarm) {
     }
   }
   store.Release();
+}
+
+TEST(UserNode, AllocatesNothingOnceWarm) {
+  using namespace Simulation;
+  TestRegistry registry;  // The scene node looks for its server once a second.
+  registry.Configure("FeatureExtraction.ini", "[Server]\nUseServer=0\n");
+  TestVisit visit;
+  visit.Calibrate();
+  visit.client.Poses().StartPoseDetection("CrossHandsPose", TestVisit::User);
+  visit.client.onPose = [](const std::string&, XnUserID) {};
+  visit.client.Poses().StartPoseDetection("Psi", TestVisit::User);
+  visit.client.events.reserve(100);
+  const auto exercise = [&] { visit.Person().Take({}, Second).Wave(Right).Push(Left).Take(Psi(), Second); };
+  exercise();
+  visit.Play();
+
+  exercise();
+  while (visit.frame < visit.Person().Length()) {
+    const std::size_t events = visit.client.events.size();
+    visit.camera.Feed(visit.scene.Render(visit.frame++));
+    const int before = Allocations;
+    ASSERT_EQ(visit.camera.context.WaitAndUpdateAll(), XN_STATUS_OK);
+    // Noting an event takes memory.
+    if (visit.client.events.size() == events) {
+      EXPECT_EQ(Allocations - before, 0) << "in frame " << visit.frame;
+    }
+  }
 }
 
 }  // namespace

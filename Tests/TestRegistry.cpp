@@ -33,7 +33,12 @@ TestRegistry::TestRegistry()
   std::ostringstream text;
   text << std::ifstream(std::filesystem::path(m_strBuildRegistry) / ModuleList).rdbuf();
   m_strModules = text.str();
-  ForEachValue(m_strModules, "configDir", [&](std::string& value) { value = m_folder; });
+  ForEachValue(m_strModules, "configDir", [&](std::string& value) {
+    for (const char* table : {"s.dat", "h.dat"})
+      std::filesystem::copy_file(std::filesystem::path(value) / table, m_folder / table,
+                                 std::filesystem::copy_options::overwrite_existing);
+    value = m_folder;
+  });
   Write();
   setenv(Variable, m_folder.c_str(), 1);
 }

@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <string>
 
-// A list of modules for one test, with a folder of its own for the configuration. Contexts that are made while it lives
-// use it in place of the build's list.
+// A list of modules for one test, with a folder of its own for the configuration, which holds the joint limits and no
+// settings. Contexts that are made while it lives use it in place of the build's list.
 class TestRegistry {
 public:
   TestRegistry();

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "TestCamera.h"
+
+// An application with a user node. Unless told otherwise it does what the framework's samples do: it waits for a new
+// user's pose if the node needs one, has him calibrated, and tracks him.
+//
+//   TestCamera camera(scene.camera);
+//   TestUserClient client(camera);
+//   camera.Play(scene, 0, 200);
+//   EXPECT_THAT(client.events, ElementsAre("new 1", "pose Psi 1", "start 1", "complete 1 0"));
+class TestUserClient {
+public:
+  explicit TestUserClient(TestCamera& camera);
+  ~TestUserClient();
+  TestUserClient(const TestUserClient&) = delete;
+  TestUserClient& operator=(const TestUserClient&) = delete;
+
+  xn::SkeletonCapability Skeleton() { return node.GetSkeletonCap(); }
+  xn::PoseDetectionCapability Poses() { return node.GetPoseDetectionCap(); }
+  XnSkeletonJointPosition Position(XnUserID user, XnSkeletonJoint joint);
+  // Of all 15 joints from the truth, in mm; infinite for one that is not confident.
+  std::vector<float> JointErrors(XnUserID user, const Simulation::PersonTruth& truth);
+
+  xn::UserGenerator node;
+  // "new 1", "lost 1", "exit 1", "re-enter 1", "pose NAME 1", "out of NAME 1", "start 1", "complete 1 STATUS".
+  std::vector<std::string> events;
+  XnUserID onlyEventsOf = 0;  // 0: of all
+
+  // The answers.
+  std::function<void(XnUserID)> onNewUser;
+  std::function<void(const std::string& pose, XnUserID)> onPose;
+  std::function<void(XnUserID, XnCalibrationStatus)> onComplete;
+
+private:
+  void Calibrate(XnUserID user);
+
+  XnCallbackHandle m_hUsers, m_hExit, m_hReEnter, m_hPose, m_hOutOfPose, m_hStart, m_hComplete;
+};
+
+float Median(std::vector<float> values);

@@ -1,0 +1,207 @@
+// How an application has users calibrated, breaks that off, and keeps calibrations for later.
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "TestVisit.h"
+
+namespace {
+
+using namespace Simulation;
+using testing::ElementsAre;
+
+constexpr XnUserID User = TestVisit::User;
+
+// An application that asks for a calibration without waiting for the pose, and does nothing when that has ended.
+struct Calibrating : TestVisit {
+  Calibrating() {
+    client.onNewUser = [this](XnUserID user) { client.Skeleton().RequestCalibration(user, TRUE); };
+    client.onComplete = [](XnUserID, XnCalibrationStatus) {};
+    Person().Take(Psi(), 2 * Second);
+    EXPECT_TRUE(PlayUntil([&] { return client.Skeleton().IsCalibrating(User); }));
+    client.events.clear();
+  }
+
+  // The arms are down at once.
+  void LeavePose() { scene.people = {Simulation::Person(0, DistanceMm).Wait(frame + Second)}; }
+};
+
+float CalibratedHeight(TestUserClient& client) {
+  struct {
+    int32_t version;
+    float height;
+  } start{};
+  Check(client.node.GetGeneralProperty("CalibrationData_1", sizeof start, &start), "calibration");
+  return start.height;
+}
+
+TEST(UserCalibration, FailsWhenThePoseIsLeftTooEarly) {
+  Calibrating visit;
+  visit.LeavePose();
+  const int left = visit.frame;
+  ASSERT_TRUE(visit.PlayUntil([&] { return !visit.client.events.empty(); }));
+  EXPECT_EQ(visit.frame - left, 11);
+  EXPECT_THAT(visit.client.events, ElementsAre(testing::MatchesRegex("complete 1 [28]")));
+  EXPECT_FALSE(visit.client.Skeleton().IsCalibrated(User));
+  EXPECT_EQ(visit.client.Skeleton().StartTracking(User), XN_STATUS_ERROR);
+}
+
+TEST(UserCalibration, TellsThatTheHandsAreOutOfThePicture) {
+  TestVisit visit(TestVisit::SceneWithVisitor(2000));
+  visit.client.onNewUser = [&](XnUserID user) { visit.client.Skeleton().RequestCalibration(user, TRUE); };
+  XnCalibrationStatus last = XN_CALIBRATION_STATUS_OK;
+  XnCallbackHandle handle = nullptr;
+  visit.client.Skeleton().RegisterToCalibrationInProgress(
+      [](xn::SkeletonCapability&, XnUserID user, XnCalibrationStatus status, void* cookie) {
+        if (user == User) *static_cast<XnCalibrationStatus*>(cookie) = status;
+      },
+      &last, handle);
+  visit.Person().Take(Psi(), Second);
+  visit.Play();
+  EXPECT_EQ(last, XN_CALIBRATION_STATUS_TOP_FOV);
+  visit.client.Skeleton().UnregisterFromCalibrationInProgress(handle);
+}
+
+struct Interruption {
+  const char* name;
+  void (*request)(xn::SkeletonCapability);
+  const char* event;
+};
+constexpr Interruption Interruptions[] = {
+    {"Abort", [](xn::SkeletonCapability s) { s.AbortCalibration(User); }, "complete 1 9"},
+    {"Reset", [](xn::SkeletonCapability s) { s.Reset(User); }, "complete 1 10"},
+    {"LoadSlot", [](xn::SkeletonCapability s) { s.LoadCalibrationData(User, 7); }, "complete 1 9"},
+    {"LoadFile", [](xn::SkeletonCapability s) { s.LoadCalibrationDataFromFile(User, "/none"); }, "complete 1 9"}};
+
+class InterruptionTest : public testing::TestWithParam<Interruption> {};
+
+TEST_P(InterruptionTest, EndsTheCalibrationOnceWhateverTheHandlerAnswers) {
+  Calibrating visit;
+  visit.client.onComplete = [&](XnUserID, XnCalibrationStatus) {
+    EXPECT_FALSE(visit.client.Skeleton().IsCalibrating(User));
+    for (const Interruption& answer : Interruptions)
+      answer.request(visit.client.Skeleton());
+  };
+  GetParam().request(visit.client.Skeleton());
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre(GetParam().event));
+  EXPECT_FALSE(visit.client.Skeleton().IsCalibrated(User));
+}
+
+INSTANTIATE_TEST_SUITE_P(, InterruptionTest, testing::ValuesIn(Interruptions),
+                         [](const auto& interruption) { return interruption.param.name; });
+
+TEST(UserCalibration, AnAbortAfterThePoseWasLeftAlsoGivesTheReason) {
+  Calibrating visit;
+  visit.LeavePose();
+  visit.Step();
+  EXPECT_EQ(visit.client.Skeleton().AbortCalibration(User), XN_STATUS_OK);
+  EXPECT_THAT(visit.client.events, ElementsAre("complete 1 9", testing::MatchesRegex("complete 1 [28]")));
+  EXPECT_EQ(visit.client.Skeleton().AbortCalibration(User), XN_STATUS_ERROR);
+}
+
+TEST(UserCalibration, EndsWhenTheUserIsLost) {
+  Calibrating visit;
+  visit.frame = 0;
+  visit.Step();
+  EXPECT_THAT(visit.client.events, ElementsAre("complete 1 1", "lost 1"));
+}
+
+TEST(UserCalibration, OnlyAForcedRequestMeasuresAgain) {
+  TestVisit visit;
+  visit.Calibrate();
+  EXPECT_NEAR(CalibratedHeight(visit.client), 1750, 50);
+  visit.scene.people = {Person(0, TestVisit::DistanceMm, 1500).Wait(visit.frame).Take(Psi(), 3 * Second)};
+
+  visit.client.Skeleton().RequestCalibration(User, FALSE);
+  EXPECT_THAT(visit.client.events, ElementsAre("complete 1 0"));
+  EXPECT_NEAR(CalibratedHeight(visit.client), 1750, 50);
+
+  visit.client.Skeleton().RequestCalibration(User, TRUE);
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("complete 1 0", "start 1", "complete 1 0"));
+  EXPECT_NEAR(CalibratedHeight(visit.client), 1500, 50);
+}
+
+class CalibrationFileTest : public testing::Test {
+protected:
+  ~CalibrationFileTest() override { std::filesystem::remove(path); }
+
+  std::string Read() const { return (std::ostringstream() << std::ifstream(path).rdbuf()).str(); }
+  void Write(const std::string& bytes) const { std::ofstream(path) << bytes; }
+
+  const std::string path = std::filesystem::temp_directory_path() / ("Calibration" + std::to_string(getpid()));
+};
+
+TEST_F(CalibrationFileTest, TracksANewUserWithoutThePose) {
+  Write(std::string(1'000'000, 'x'));
+  {
+    TestVisit visit;
+    visit.Play();
+    EXPECT_EQ(visit.client.Skeleton().SaveCalibrationDataToFile(User, path.c_str()), XN_STATUS_ERROR);
+    visit.Calibrate();
+    ASSERT_EQ(visit.client.Skeleton().SaveCalibrationDataToFile(User, path.c_str()), XN_STATUS_OK);
+  }
+  EXPECT_THAT(Read(), testing::StartsWith("SCHBOrvane"));
+  EXPECT_LT(Read().size(), 200'000u) << "nothing is left of the old file";
+
+  TestVisit visit;
+  visit.Play();
+  ASSERT_EQ(visit.client.Skeleton().LoadCalibrationDataFromFile(User, path.c_str()), XN_STATUS_OK);
+  ASSERT_EQ(visit.client.Skeleton().StartTracking(User), XN_STATUS_OK);
+  Pose armsOut;
+  armsOut.arms.fill({{1, -0.6f, 0}, {1, -0.3f, 0.2f}});
+  visit.Person().Take(armsOut, Second);
+  visit.Play();
+  EXPECT_LT(Median(visit.client.JointErrors(User, visit.Truth())), 95);
+}
+
+TEST_F(CalibrationFileTest, ADamagedOneIsRefusedAndTheUserStaysAsHeWas) {
+  TestVisit visit;
+  visit.Calibrate();
+  ASSERT_EQ(visit.client.Skeleton().SaveCalibrationDataToFile(User, path.c_str()), XN_STATUS_OK);
+  const std::string good = Read();
+  const auto with = [&](std::size_t at, const std::string& bytes) {
+    return std::string(good).replace(at, bytes.size(), bytes);
+  };
+  const std::pair<const char*, std::string> damaged[] = {{"marker", with(0, "X")},
+                                                         {"vendor without end", with(4, std::string(80, 'O'))},
+                                                         {"node", with(84, "X")},
+                                                         {"length", with(172, "\xff\xff\xff\xff")},
+                                                         {"end marker", with(179, "X")},
+                                                         {"height", with(184, "\xff\xff\xff\xff")},
+                                                         {"cut in the header", good.substr(0, 100)},
+                                                         {"cut at the end", good.substr(0, good.size() - 1)}};
+  for (const auto& [what, bytes] : damaged) {
+    Write(bytes);
+    EXPECT_EQ(visit.client.Skeleton().LoadCalibrationDataFromFile(User, path.c_str()), XN_STATUS_ERROR) << what;
+  }
+  EXPECT_NE(visit.client.Skeleton().LoadCalibrationDataFromFile(User, nullptr), XN_STATUS_OK);
+  visit.Step();
+  EXPECT_LT(Median(visit.client.JointErrors(User, visit.Truth())), 95);
+
+  Write(with(164, "\x09"));
+  EXPECT_EQ(visit.client.Skeleton().LoadCalibrationDataFromFile(User, path.c_str()), XN_STATUS_OK) << "another version";
+}
+
+TEST(UserCalibration, ASlotKeepsItUntilItIsCleared) {
+  constexpr XnUInt32 Slot = 4'000'000'000;
+  TestVisit visit;
+  visit.Calibrate();
+  xn::SkeletonCapability skeleton = visit.client.Skeleton();
+  ASSERT_EQ(skeleton.SaveCalibrationData(User, Slot), XN_STATUS_OK);
+  skeleton.Reset(User);
+  EXPECT_EQ(skeleton.SaveCalibrationData(User, Slot), XN_STATUS_ERROR);
+  EXPECT_EQ(skeleton.LoadCalibrationData(User, 0), XN_STATUS_ERROR);
+  EXPECT_EQ(skeleton.LoadCalibrationData(User, Slot), XN_STATUS_OK);
+  EXPECT_TRUE(skeleton.IsCalibrated(User));
+
+  EXPECT_EQ(skeleton.ClearCalibrationData(Slot), XN_STATUS_OK);
+  EXPECT_EQ(skeleton.ClearCalibrationData(Slot), XN_STATUS_NO_MATCH);
+  EXPECT_FALSE(skeleton.IsCalibrationData(Slot));
+}
+
+}  // namespace

@@ -1,0 +1,239 @@
+// What an application gets from the user node: users who come and go, and their skeletons.
+
+#include <XnPropNames.h>
+
+#include <cmath>
+
+#include "SensorUtilities/Geometry/Matrix3x3.h"
+#include "TestRegistry.h"
+#include "TestVisit.h"
+
+namespace {
+
+using namespace Simulation;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr XnUserID User = TestVisit::User;
+
+int CountNodes(xn::Context& context, XnProductionNodeType type) {
+  xn::NodeInfoList nodes;
+  context.EnumerateExistingNodes(nodes, type);
+  int count = 0;
+  for (auto node = nodes.Begin(); node != nodes.End(); ++node)
+    ++count;
+  return count;
+}
+
+struct CameraAndSettings {
+  const char* name;
+  int columns;
+  bool mirror;
+  const char* settings;
+};
+
+class UserNodeSetupTest : public testing::TestWithParam<CameraAndSettings> {};
+
+TEST_P(UserNodeSetupTest, CalibratesByThePoseAndFollowsMovingLimbs) {
+  TestRegistry registry;
+  registry.Configure("FeatureExtraction.ini", GetParam().settings);
+  Scene scene = TestVisit::SceneWithVisitor();
+  scene.camera = {.columns = GetParam().columns, .rows = GetParam().columns * 3 / 4, .mirror = GetParam().mirror};
+  scene.sensor.noise = 0.5f;
+  TestVisit visit(scene);
+  visit.Person().Take(Psi(), 2 * Second);
+  visit.Play();
+  ASSERT_THAT(visit.client.events, ElementsAre("new 1", "pose Psi 1", "start 1", "complete 1 0"));
+
+  Pose stretched, kneeUp;
+  stretched.arms = {Limb{{1, 0, 0}, {1, 0, 0}}, Limb{{0.7f, -0.7f, 0.2f}, {0.5f, 0.2f, 0.8f}}};
+  kneeUp.arms = {stretched.arms[Right], stretched.arms[Left]};
+  kneeUp.legs[Right] = {{0.3f, -0.6f, 0.7f}, {0.1f, -1, -0.1f}};
+  visit.Person().Take(stretched, Second).Take(kneeUp, Second).Take(Psi(), Second);
+  std::vector<float> errors;
+  visit.PlayUntil([&] {
+    std::ranges::copy(visit.client.JointErrors(User, visit.Truth()), std::back_inserter(errors));
+    return false;
+  });
+  EXPECT_LT(Median(errors), 95);
+  EXPECT_LT(std::ranges::count_if(errors, [](float error) { return error > 250; }), errors.size() / 20);
+
+  XnSkeletonJointOrientation torso;
+  ASSERT_EQ(visit.client.Skeleton().GetSkeletonJointOrientation(User, XN_SKEL_TORSO, torso), XN_STATUS_OK);
+  EXPECT_GT(Trace(torso.orientation), 2.9f) << "he faces the camera";
+  XnPoint3D center;
+  ASSERT_EQ(visit.client.node.GetCoM(User, center), XN_STATUS_OK);
+  EXPECT_LT(Distance3(center, visit.Truth().joints[XN_SKEL_TORSO]), 250);
+}
+
+INSTANTIATE_TEST_SUITE_P(, UserNodeSetupTest,
+                         testing::Values(CameraAndSettings{"Vga", 640, false, ""},
+                                         CameraAndSettings{"Mirrored", 320, true, ""},
+                                         CameraAndSettings{"Speed", 320, false, "[Generator]\nPreference=Speed\n"},
+                                         CameraAndSettings{"LegsFromContours", 320, false,
+                                                           "[FeatureExtractor]\nAddLegDetector3Candidates=1\n"}),
+                         [](const auto& setup) { return setup.param.name; });
+
+TEST(UserNode, AUserLeavesComesBackAndIsLostInTheEnd) {
+  TestVisit visit;
+  visit.Calibrate();
+  visit.Person().WalkTo(2300, TestVisit::DistanceMm).Wait(10);
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("exit 1"));
+  EXPECT_EQ(visit.client.Position(User, XN_SKEL_TORSO).fConfidence, 0);
+
+  visit.Person().WalkTo(300, TestVisit::DistanceMm).Take(Psi(), Second);
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("exit 1", "re-enter 1"));
+  // He came in from the side: whether his front is taken for his back is a matter of chance.
+  EXPECT_LT(Distance3(visit.client.Position(User, XN_SKEL_HEAD).position, visit.Truth().joints[XN_SKEL_HEAD]), 50);
+
+  visit.Person().WalkTo(2300, TestVisit::DistanceMm).Wait(11 * Second);
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("exit 1", "re-enter 1", "exit 1", "lost 1"));
+  EXPECT_EQ(visit.client.node.GetNumberOfUsers(), 0);
+  EXPECT_EQ(visit.client.Position(User, XN_SKEL_TORSO).fConfidence, 0);
+}
+
+TEST(UserNode, TrackingStartsAgainWhereTheUserIsThen) {
+  TestVisit visit;
+  visit.Calibrate();
+  ASSERT_EQ(visit.client.Skeleton().StopTracking(User), XN_STATUS_OK);
+  EXPECT_EQ(visit.client.Skeleton().StopTracking(User), XN_STATUS_ERROR);
+  const auto isConfident = [&] { return visit.client.Position(User, XN_SKEL_TORSO).fConfidence > 0; };
+  visit.Person().Take({}, 15).WalkTo(1000, TestVisit::DistanceMm).Wait(20);
+  EXPECT_FALSE(visit.PlayUntil(isConfident));
+
+  ASSERT_EQ(visit.client.Skeleton().StartTracking(User), XN_STATUS_OK);
+  visit.Person().Wait(10);
+  ASSERT_TRUE(visit.PlayUntil(isConfident));
+  EXPECT_LT(Distance3(visit.client.Position(User, XN_SKEL_TORSO).position, visit.Truth().joints[XN_SKEL_TORSO]), 120);
+}
+
+TEST(UserNode, ARecordingThatStartsOverHasNewUsers) {
+  for (const bool stoppedMeanwhile : {false, true}) {
+    TestVisit visit;
+    visit.Calibrate();
+    visit.frame = 0;
+    if (stoppedMeanwhile) {
+      visit.client.node.StopGenerating();
+      for (int i = 0; i < 5; ++i)
+        visit.Step();
+      visit.client.node.StartGenerating();
+    }
+    visit.Play();
+    EXPECT_THAT(visit.client.events, ElementsAre("lost 1", "new 1", "pose Psi 1", "start 1", "complete 1 0"));
+  }
+}
+
+TEST(UserNode, SmallFramesHaveUsersButNoSkeletons) {
+  TestVisit visit;
+  visit.Calibrate();
+  visit.scene.camera.columns = 160, visit.scene.camera.rows = 120;
+  const XnMapOutputMode mode{160, 120, 30};
+  ASSERT_EQ(visit.camera.depth.SetGeneralProperty(XN_PROP_MAP_OUTPUT_MODE, sizeof mode, &mode), XN_STATUS_OK);
+  visit.Person().Wait(5);
+  visit.Play();
+
+  XnPoint3D center;
+  ASSERT_EQ(visit.client.node.GetCoM(User, center), XN_STATUS_OK);
+  EXPECT_NEAR(center.Z, TestVisit::DistanceMm, 150);
+  EXPECT_FALSE(visit.client.Skeleton().IsCalibrated(User));
+  EXPECT_EQ(visit.client.Poses().StartPoseDetection("Psi", User), XN_STATUS_ERROR);
+  EXPECT_EQ(visit.client.Skeleton().RequestCalibration(User, TRUE), XN_STATUS_ERROR);
+}
+
+TEST(UserNode, AnUpdateInsideACallbackIsRefusedAndHarmsNothing) {
+  TestVisit visit;
+
+  visit.client.onComplete = [&](XnUserID user, XnCalibrationStatus) {
+    visit.client.Skeleton().StartTracking(user);
+    visit.camera.Feed(visit.scene.Render(visit.frame++));
+    EXPECT_NE(visit.camera.context.WaitAndUpdateAll(), XN_STATUS_OK);
+  };
+  visit.Calibrate();
+  EXPECT_LT(Median(visit.client.JointErrors(User, visit.Truth())), 95);
+}
+
+TEST(UserNode, SaysSoWhenANewerNodeHasTakenAnotherCamera) {
+  TestVisit first;
+  first.Step();
+  TestVisit second;
+  second.Calibrate();
+  EXPECT_THROW(first.Step(), std::runtime_error);
+  EXPECT_THAT(first.client.events, IsEmpty());
+}
+
+TEST(UserNode, OpensTheCameraOnce) {
+  xn::Context context = MakeContext();
+  xn::UserGenerator node;
+  ASSERT_EQ(node.Create(context), XN_STATUS_OK);
+  EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEVICE), 1);
+  EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEPTH), 1);
+}
+
+TEST(UserNode, CannotBeMadeWithoutTheJointLimits) {
+  TestRegistry registry;
+  registry.Configure("h.dat", "cut");
+  TestCamera camera;
+  const IgnoreLeaks ignoreLeaks;
+  xn::UserGenerator node;
+  EXPECT_NE(node.Create(camera.context), XN_STATUS_OK);
+}
+
+TEST(UserNode, ProfilesChooseTheJoints) {
+  TestCamera camera;
+  TestUserClient client(camera);
+  const auto activeJoints = [&](XnUInt16 count = 24) {
+    XnSkeletonJoint joints[24];
+    client.Skeleton().EnumerateActiveJoints(joints, count);
+    return std::vector<int>(joints, joints + count);
+  };
+  EXPECT_THAT(activeJoints(3), ElementsAre(1, 2, 3));
+  const std::pair<XnSkeletonProfile, std::vector<int>> profiles[] = {
+      {XN_SKEL_PROFILE_UPPER, {1, 2, 3, 6, 7, 9, 12, 13, 15}},
+      {XN_SKEL_PROFILE_LOWER, {17, 18, 20, 21, 22, 24}},
+      {XN_SKEL_PROFILE_HEAD_HANDS, {1, 9, 15}},
+      {XN_SKEL_PROFILE_NONE, {}}};
+  for (const auto& [profile, joints] : profiles) {
+    ASSERT_EQ(client.Skeleton().SetSkeletonProfile(profile), XN_STATUS_OK);
+    EXPECT_EQ(activeJoints(), joints);
+  }
+  EXPECT_EQ(client.Skeleton().SetJointActive(XN_SKEL_LEFT_WRIST, TRUE), XN_STATUS_ERROR);
+  XnSkeletonJointTransformation joint;
+  EXPECT_EQ(client.Skeleton().GetSkeletonJoint(User, XN_SKEL_HEAD, joint), XN_STATUS_ERROR);
+  EXPECT_EQ(client.Skeleton().SetJointActive(XN_SKEL_HEAD, TRUE), XN_STATUS_OK);
+  EXPECT_EQ(client.Skeleton().GetSkeletonJoint(User, XN_SKEL_HEAD, joint), XN_STATUS_OK) << "though nobody is there";
+  EXPECT_EQ(joint.position.fConfidence + joint.orientation.fConfidence, 0);
+}
+
+TEST(UserNode, PropertiesAndSmoothing) {
+  TestVisit visit;
+  xn::UserGenerator& node = visit.client.node;
+  const auto trackerType = [&] {
+    XnUInt64 value = User;
+    node.GetIntProperty("SkeletonTrackerType", value);
+    return value;
+  };
+  EXPECT_EQ(trackerType(), 255u);
+  visit.Play();
+  EXPECT_EQ(trackerType(), 254u);
+  visit.Calibrate();
+  EXPECT_EQ(trackerType(), 0u);
+  EXPECT_EQ(node.SetIntProperty("SkeletonFixedLength", 1), XN_STATUS_ERROR) << "after the start";
+  EXPECT_EQ(node.SetIntProperty("SkeletonHeuristics", 1), XN_STATUS_ERROR);
+  EXPECT_NE(visit.client.Skeleton().SetSmoothing(NAN), XN_STATUS_OK);
+
+  // How far the hand lags behind while the arms come down.
+  const auto lag = [&](float smoothing) {
+    visit.client.Skeleton().SetSmoothing(smoothing);
+    visit.Person().Take(Psi(), Second).Take({}, 15);
+    visit.PlayUntil([&] { return visit.frame == visit.Person().Length() - 4; });
+    return visit.client.Position(User, XN_SKEL_LEFT_HAND).position.Y - visit.Truth().joints[XN_SKEL_LEFT_HAND].Y;
+  };
+  const float lagWithoutSmoothing = lag(0);
+  EXPECT_GT(lag(0.9f), lagWithoutSmoothing + 200);
+  visit.client.Skeleton().SetSmoothing(0.5f);
+}
+
+}  // namespace

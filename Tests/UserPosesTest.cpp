@@ -1,0 +1,97 @@
+// The poses of the user node: that for calibration, crossed hands, and gestures.
+
+#include <algorithm>
+
+#include "TestVisit.h"
+
+namespace {
+
+using namespace Simulation;
+using testing::ElementsAre;
+
+constexpr XnUserID User = TestVisit::User;
+
+TEST(UserPoses, NamesAreWholeOrEmpty) {
+  TestCamera camera;
+  TestUserClient client(camera);
+  const auto list = [&](XnUInt32 length, XnUInt32 count) {
+    char buffers[8][20];
+    char* names[8];
+    std::ranges::copy(buffers, names);
+    Check(client.Poses().GetAllAvailablePoses(names, length, count), "poses");
+    return std::vector<std::string>(names, names + count);
+  };
+  EXPECT_THAT(list(20, 8), ElementsAre("Psi", "CrossHandsPose", "Wave", "Click", "RaiseHand", "MovingHand"));
+  EXPECT_THAT(list(5, 4), ElementsAre("Psi", "", "Wave", ""));
+  EXPECT_FALSE(client.Poses().IsPoseSupported("Cross"));
+  EXPECT_EQ(client.Poses().StartPoseDetection("Cross", User), XN_STATUS_ERROR);
+  EXPECT_EQ(client.Poses().StartPoseDetection("Psi", User), XN_STATUS_ERROR) << "nobody is there";
+}
+
+TEST(UserPoses, TheCalibrationPoseIsReportedOnceAndLeftAfterSixFrames) {
+  TestVisit visit;
+  visit.client.onPose = [](const std::string&, XnUserID) {};
+  visit.Person().Take(Psi(), Second);
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("new 1", "pose Psi 1"));
+
+  const int left = visit.frame;
+  visit.scene.people = {Person(0, TestVisit::DistanceMm).Wait(left + Second)};
+  ASSERT_TRUE(visit.PlayUntil([&] { return visit.client.events.back() == "out of Psi 1"; }));
+  EXPECT_EQ(visit.frame - left, 6);
+}
+
+TEST(UserPoses, CrossedHandsAreReportedInEveryFrameAndLeftWhenTrackingStops) {
+  TestVisit visit;
+  visit.Calibrate();
+  ASSERT_EQ(visit.client.Poses().StartPoseDetection("CrossHandsPose", User), XN_STATUS_OK);
+  Pose crossed;
+  crossed.arms = {Limb{{0.3f, -0.5f, 0.85f}, {-0.95f, 0.3f, 0.15f}}, Limb{{0.3f, -0.5f, 0.85f}, {-0.8f, 0.25f, 0.5f}}};
+  visit.Person().Take({}, Second).Take(crossed, 40);
+  ASSERT_TRUE(visit.PlayUntil([&] { return !visit.client.events.empty(); }));
+  EXPECT_GT(visit.frame, visit.Person().Length() - 25);
+
+  visit.Step();
+  visit.client.Skeleton().StopTracking(User);
+  visit.Step();
+  EXPECT_THAT(visit.client.events,
+              ElementsAre("pose CrossHandsPose 1", "pose CrossHandsPose 1", "out of CrossHandsPose 1"));
+  XnUInt64 time;
+  XnPoseDetectionStatus status;
+  XnPoseDetectionState state;
+  visit.client.Poses().GetPoseStatus(User, "CrossHandsPose", time, status, state);
+  EXPECT_EQ(status, XN_POSE_DETECTION_STATUS_NO_TRACKING);
+}
+
+Scene SceneWithWaver() {
+  Scene scene;
+  scene.camera = {.height = 1300, .columns = 320, .rows = 240};
+  scene.people = {Person(-1800, 1900)};
+  scene.people[0].Wait(Second).WalkTo(0, 1900).Wait(Second).Wave(Right).Take({}, 2 * Second);
+  return scene;
+}
+
+TEST(UserPoses, AGestureIsAPoseUntilASecondAfterIt) {
+  TestVisit visit(SceneWithWaver());
+  visit.client.onNewUser = [&](XnUserID user) { visit.client.Poses().StartPoseDetection("Wave", user); };
+  int lastWave = 0;
+  visit.client.onPose = [&](const std::string&, XnUserID) { lastWave = visit.frame; };
+  ASSERT_TRUE(visit.PlayUntil([&] { return std::ranges::count(visit.client.events, "out of Wave 1") > 0; }));
+  EXPECT_EQ(visit.client.events[1], "pose Wave 1");
+  EXPECT_NEAR(visit.frame - lastWave, Second, 1);
+}
+
+TEST(UserPoses, AHandlerMayStopAGesturePoseAndStartItAgainLater) {
+  TestVisit visit(SceneWithWaver());
+  visit.client.onNewUser = [&](XnUserID user) { visit.client.Poses().StartPoseDetection("Wave", user); };
+  visit.client.onPose = [&](const std::string&, XnUserID user) { visit.client.Poses().StopPoseDetection(user); };
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("new 1", "pose Wave 1"));
+
+  visit.client.Poses().StartPoseDetection("Wave", User);
+  visit.Person().Wave(Right);
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("new 1", "pose Wave 1", "pose Wave 1"));
+}
+
+}  // namespace
