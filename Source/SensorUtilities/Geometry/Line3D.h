@@ -31,7 +31,9 @@ struct Line3D<int32_t> {
 
   int32_t ProjectOnDirection(const Vector3DFP& v) const { return RoundShift(Dot(v, direction), shift); }
   Vector3DFP ScaledDirection(int32_t t) const { return ScaleAndShift(direction, t, shift); }
+  int32_t Project(const Vector3DFP& p) const { return ProjectOnDirection(p - origin); }
   Vector3DFP GetPoint(int32_t t) const { return origin + ScaledDirection(t); }
+  Vector3DFP ClosestPoint(const Vector3DFP& p) const { return GetPoint(Project(p)); }
   int32_t DistanceToPoint(const Vector3DFP& p) const;
 };
 

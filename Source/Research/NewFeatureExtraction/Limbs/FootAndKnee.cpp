@@ -46,7 +46,7 @@ public:
       : m_wayQ4(ToLegPoint(way.start), ToLegPoint(way.end), LegPointBits), m_limit(SquaredReach(scene)) {}
 
   static int32_t SquaredReach(const LegScene& scene) {
-    return ToFixedPoint(scene.settings.trackingDistanceRW * scene.settings.trackingDistanceRW, 0);
+    return ToFixedPoint(Square(scene.settings.trackingDistanceRW), 0);
   }
   bool operator()(const Vector3DFP& pointQ4) const { return m_wayQ4.DistanceSquared(pointQ4) <= m_limit; }
 
@@ -90,17 +90,15 @@ std::optional<XnPoint3D> FootAndKnee::FindApproximateTip(const LegScene& scene, 
 
   m_histogram.assign(binCount, {});
   const Line3DFP axisQ4 = ToLegLine(axis);
-  ForLegPointsAround(scene, side, {axis.GetPoint(-reach), axis.GetPoint(reach)}, LegPixelKind::Labelled,
-                     [&](const Vector3DFP& pointQ4) {
-                       if (!isNear(pointQ4)) return;
-                       const int32_t alongQ4 = axisQ4.ProjectOnDirection(pointQ4 - axisQ4.origin);
-                       Bin& bin = m_histogram[std::clamp(RoundShift(alongQ4 - lowerEndQ4, BinBitsQ4), 0, binCount - 1)];
-                       ++bin.count;
-                       bin.sumQ4[0] += pointQ4.X, bin.sumQ4[1] += pointQ4.Y, bin.sumQ4[2] += pointQ4.Z;
-                     });
+  const Segment3D reached{axis.GetPoint(-reach), axis.GetPoint(reach)};
+  ForLegPointsAround(scene, side, reached, LegPixelKind::Labelled, [&](const Vector3DFP& pointQ4) {
+    if (!isNear(pointQ4)) return;
+    const int index = RoundShift(axisQ4.Project(pointQ4) - lowerEndQ4, BinBitsQ4);
+    m_histogram[std::clamp(index, 0, binCount - 1)].Add({1, pointQ4.X, pointQ4.Y, pointQ4.Z});
+  });
 
-  const float pixelSize = scene.Converter().PixelSizeFactor() * axis.origin.Z;
-  return MeanOfLastRun(Truncate(minAreaMm2 / (pixelSize * pixelSize)));
+  const float pixelAreaMm2 = Square(scene.Converter().PixelSizeFactor() * axis.origin.Z);
+  return MeanOfLastRun(Truncate(minAreaMm2 / pixelAreaMm2));
 }
 
 // Of the last bins without a gap between them that hold enough points; failing that, of those at the very start.
@@ -111,14 +109,12 @@ std::optional<XnPoint3D> FootAndKnee::MeanOfLastRun(int minCount) const {
       run = {};
       continue;
     }
-    run.count += bin.count;
-    for (int k = 0; k < 3; ++k)
-      run.sumQ4[k] += bin.sumQ4[k];
+    run.Add(bin);
     if (run.count >= minCount) break;
   }
   if (run.count == 0) return std::nullopt;
-  const auto meanQ4 = [&](int k) { return static_cast<int32_t>(run.sumQ4[k] / run.count); };
-  return ToFloat({meanQ4(0), meanQ4(1), meanQ4(2)}, LegPointBits);
+  const auto meanQ4 = [&](int64_t sumQ4) { return static_cast<int32_t>(sumQ4 / run.count); };
+  return ToFloat({meanQ4(run.xQ4), meanQ4(run.yQ4), meanQ4(run.zQ4)}, LegPointBits);
 }
 
 std::optional<XnPoint3D> FootAndKnee::TrackFoot(const LegScene& scene, const TrackedLeg& leg,
@@ -136,7 +132,7 @@ std::optional<XnPoint3D> FootAndKnee::TrackFoot(const LegScene& scene, const Tra
   constexpr int WeightBits = 2;  // a weight is the distance beyond the plane in quarters of a millimetre
   WeightedCenter center(WeightBits);
   ForLegPointsAround(scene, evidence.side, way, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
-    const int weight = RoundShift(plane.ProjectOnDirection(pointQ4 - plane.origin), LegPointBits - WeightBits);
+    const int weight = RoundShift(plane.Project(pointQ4), LegPointBits - WeightBits);
     if (weight >= 0 && isNearWay(pointQ4)) center.Add(pointQ4, weight);
   });
 
@@ -151,7 +147,7 @@ std::optional<XnPoint3D> FootAndKnee::TrackKnee(const LegScene& scene, const Tra
   const XnVector3D normal = Normalize3(Cross(leg.previous.end - leg.previous.root, leg.bendAxis));
   const Line3D<float> axis{leg.previous.middle, normal};
   const auto isNearAxis = [axisQ4 = ToLegLine(axis), limit = NearWay::SquaredReach(scene)](const Vector3DFP& pointQ4) {
-    return pointQ4.Z != 0 && SquaredLength(RoundShift(OffsetFromLine(axisQ4, pointQ4), LegPointBits)) <= limit;
+    return pointQ4.Z != 0 && SquaredLength(RoundShift(pointQ4 - axisQ4.ClosestPoint(pointQ4), LegPointBits)) <= limit;
   };
   const auto approximate = FindApproximateTip(scene, side, axis, settings.kneeTrackingBinSize,
                                               settings.kneeTrackingHistogramMinAreaRW, isNearAxis);
@@ -162,7 +158,7 @@ std::optional<XnPoint3D> FootAndKnee::TrackKnee(const LegScene& scene, const Tra
   constexpr int DroppedBits = 8;  // a weight is the squared distance beyond the plane in whole mm2
   WeightedCenter center(DroppedBits);
   ForLegPointsAround(scene, side, way, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
-    const int64_t beyondQ4 = plane.ProjectOnDirection(pointQ4 - plane.origin);
+    const int64_t beyondQ4 = plane.Project(pointQ4);
     if (pointQ4.Z != 0 && beyondQ4 >= 0 && isNearWay(pointQ4))
       center.Add(pointQ4, RoundShift<int64_t>(beyondQ4 * beyondQ4, 2 * LegPointBits));
   });

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <optional>
 #include <vector>
 
@@ -24,7 +23,9 @@ public:
 private:
   struct Bin {
     int count = 0;
-    std::array<int64_t, 3> sumQ4{};
+    int64_t xQ4 = 0, yQ4 = 0, zQ4 = 0;  // sums
+
+    void Add(const Bin& other) { count += other.count, xQ4 += other.xQ4, yQ4 += other.yQ4, zQ4 += other.zQ4; }
   };
 
   template <class IsNear>

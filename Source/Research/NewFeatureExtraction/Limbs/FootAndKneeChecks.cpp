@@ -21,10 +21,6 @@ constexpr float MinKneeClearanceMm = 200;  // from the other parts of the body
 constexpr float RingWidthMm = 50;
 constexpr int MaxRingPixels = 3;
 
-constexpr float Square(float value) {
-  return value * value;
-}
-
 bool IsCutByBottom(const LegScene& scene, const Pixel& pixel, const XnPoint3D& foot) {
   int y = pixel.y;
   while (scene.IsUser(pixel.x, y + 1))
@@ -50,10 +46,7 @@ float DistanceToOtherBodyParts(const BodyParameters& body, const TorsoModel& tor
     nearest = std::min(nearest,
                        DistanceToLimb(arm, body.upperArmRadiusSquared.value, body.lowerArmRadiusSquared.value, point));
   if (pose.hasHead) nearest = std::min(nearest, SquaredDistance3(point, pose.head) - body.halfHeadHeightSquared.value);
-  if (pose.hasTorso) {
-    const Vector3DFP local = pose.torsoFP.ToLocal(ToFixedPoint(point, 0));
-    nearest = std::min(nearest, static_cast<float>(torsoModel.surface.TorsoSurfaceDistanceSquared(local)));
-  }
+  if (pose.hasTorso) nearest = std::min(nearest, torsoModel.surface.SurfaceDistanceSquared(pose.torso.ToLocal(point)));
   return nearest;
 }
 
@@ -89,7 +82,7 @@ int CountRingPixels(const LegScene& scene, int side, const Line3D<float>& knee) 
       if (depth == 0 || !IsLegLabel(scene.labels.map(x, y), side)) continue;
       const Vector3DFP pointQ4 = scene.PointQ4(x, y, depth);
       if (Dot(pointQ4 - axisQ4.origin, axisQ4.direction) < 0) continue;
-      const Vector3DFP offsetQ2 = RoundShift(OffsetFromLine(axisQ4, pointQ4), 2);
+      const Vector3DFP offsetQ2 = RoundShift(pointQ4 - axisQ4.ClosestPoint(pointQ4), 2);
       const int64_t squared = RoundShift<int64_t>(SquaredLength(offsetQ2), 4);
       if (innerSquared <= squared && squared <= outerSquared) ++count;
     }

@@ -20,10 +20,6 @@ constexpr int MinShankAxisPixels = 4;
 constexpr float MinShankDeviationFraction = 0.1f;  // of its length
 constexpr float MinShankElongation = 1.6899998f;   // the variance along it against those across it
 
-constexpr float Square(float value) {
-  return value * value;
-}
-
 void AddInWholeMm(LineFitAccumulator& moments, const Vector3DFP& pointQ4) {
   moments.AddPoint(ToFloat(RoundShift(pointQ4, LegPointBits)));
 }
@@ -39,10 +35,7 @@ Line3D<float> PointingLike(const Line3D<float>& line, const Line3D<float>& model
   return {line.origin, Dot(line.direction, model.direction) < 0 ? -line.direction : line.direction};
 }
 
-// A point's place along a line, at three precisions.
-int32_t PlaceQ4(const Line3DFP& line, const Vector3DFP& pointQ4) {
-  return line.ProjectOnDirection(pointQ4 - line.origin);
-}
+// A point's place along a line, from an offset that has lost all its fraction bits, or two of them.
 int32_t PlaceMm(const Line3DFP& line, const Vector3DFP& pointQ4) {
   return line.ProjectOnDirection(RoundShift(pointQ4 - line.origin, LegPointBits));
 }
@@ -52,8 +45,7 @@ int64_t PlaceQ16(const Line3DFP& line, const Vector3DFP& pointQ4) {
 
 // Of at least one point.
 int32_t LastPlaceQ4(const Line3DFP& line, PointsQ4 points) {
-  return std::ranges::max(points |
-                          std::views::transform([&](const Vector3DFP& point) { return PlaceQ4(line, point); }));
+  return std::ranges::max(points | std::views::transform([&](const Vector3DFP& point) { return line.Project(point); }));
 }
 
 // The axis of the shank's pixels without those of the foot, if they are clearly oblong.
@@ -63,7 +55,7 @@ std::optional<Line3DFP> FitShankAxis(PointsQ4 pixels, const Line3D<float>& previ
   const int32_t ankleQ4 = LastPlaceQ4(rough, pixels) - ToFixedPoint(FootFraction * shankLength, LegPointBits);
   LineFitAccumulator moments;
   for (const Vector3DFP& pixel : pixels)
-    if (PlaceQ4(rough, pixel) < ankleQ4) AddInWholeMm(moments, pixel);
+    if (rough.Project(pixel) < ankleQ4) AddInWholeMm(moments, pixel);
   if (moments.count < MinShankAxisPixels) return std::nullopt;
 
   const auto [axes, variances] = ZoPrincipalAxes::Compute(moments);

@@ -42,9 +42,8 @@ XnVector3D CarriedKneeAxis(const TrackedLeg& leg, const Frame3D& torso, const Xn
   return QuaternionToMatrix(thighTurn) * (torsoTurn * leg.bendAxis);
 }
 
-void NoteFollowedJoints(const LimbPose& chosen, TrackedLeg& leg) {
-  leg.middleFromTracking = leg.middleTracked && SquaredDistance3(chosen.middle, leg.middle) < SameJointSquaredMm;
-  leg.endFromTracking = leg.endTracked && SquaredDistance3(chosen.end, leg.end) < SameJointSquaredMm;
+bool HasFollowedFoot(const LimbPose& chosen, const TrackedLeg& leg) {
+  return leg.endTracked && SquaredDistance3(chosen.end, leg.end) < SameJointSquaredMm;
 }
 
 // The lines of sight are those to the tracker's joints, also when another leg was chosen.
@@ -105,7 +104,6 @@ void JudgeVisibility(const MultiResLevel& level, const BodyLabelMap* labels, con
   leg.shankUnreliable = leg.shankUnreliable ? shankInvalid >= InvalidFractionLimit || outOfView >= BackInViewFraction
                                             : shankInvalid > InvalidFractionLimit || outOfView > MaxOutOfViewFraction;
   leg.footVisibility = JointVisibility(level, labels, LimbLabels::Leg(side), ToFixedPoint(chosen.end, 0));
-  leg.middleVisibility = JointVisibility(level, labels, LimbLabels::Leg(side), ToFixedPoint(chosen.middle, 0));
 }
 
 }  // namespace
@@ -113,7 +111,7 @@ void JudgeVisibility(const MultiResLevel& level, const BodyLabelMap* labels, con
 void LegReseeding::Reseed(const MultiResLevel& level, const SkeletonPose& pose, int side, TrackedLeg& leg) const {
   const LimbPose& chosen = pose.legs[side];
   const LegDirections directions(chosen);
-  NoteFollowedJoints(chosen, leg);
+  leg.endFromTracking = HasFollowedFoot(chosen, leg);
   leg.bend = NextBend(LimbBend::Bent, Dot(directions.thigh, directions.shank));
   leg.bendAxis = DefaultKneeAxis(pose.torso, directions.thigh);
   leg.legFacingSensor = FacesSensor(directions, leg);
@@ -126,7 +124,7 @@ void LegReseeding::Refresh(const MultiResLevel& level, const BodyLabelMap& label
                            TrackedLeg& leg) const {
   const LimbPose& chosen = pose.legs[side];
   const LegDirections directions(chosen);
-  NoteFollowedJoints(chosen, leg);
+  leg.endFromTracking = HasFollowedFoot(chosen, leg);
   leg.bend = NextBend(leg.bend, Dot(directions.thigh, directions.shank));
   leg.bendAxis = leg.bend == LimbBend::Bent ? Normalize3(Cross(directions.thigh, directions.shank))
                                             : CarriedKneeAxis(leg, pose.torso, directions.thigh);

@@ -21,10 +21,9 @@ inline Vector3DFP ToLegPoint(const XnPoint3D& p) {
 inline Line3DFP ToLegLine(const Line3D<float>& line) {
   return {ToLegPoint(line.origin), ToFixedPoint(line.direction, LegDirectionBits), LegDirectionBits};
 }
-// The shortest way from a line to a point.
-inline Vector3DFP OffsetFromLine(const Line3DFP& line, const Vector3DFP& point) {
-  const Vector3DFP offset = point - line.origin;
-  return offset - line.ScaledDirection(line.ProjectOnDirection(offset));
+
+constexpr float Square(float value) {
+  return value * value;
 }
 
 // The cosine of the 20 degrees within which something counts as pointing at the camera.

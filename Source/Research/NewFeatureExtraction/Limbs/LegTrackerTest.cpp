@@ -5,8 +5,9 @@
 #include <algorithm>
 #include <random>
 
-#include "Research/NewFeatureExtraction/Silhouette/TestLabelledScene.h"
+#include "Research/NewFeatureExtraction/Limbs/TestFollowedPerson.h"
 #include "SensorUtilities/Geometry/Angles.h"
+#include "SensorUtilities/Geometry/Quaternion.h"
 
 namespace {
 
@@ -65,11 +66,6 @@ struct LegRig : TestLabelledScene {
   LegTracker tracker;
 };
 
-float Quantile(std::vector<float> values, float fraction) {
-  std::ranges::sort(values);
-  return values.empty() ? NAN : values[static_cast<size_t>(fraction * static_cast<float>(values.size() - 1))];
-}
-
 TEST(LegTracker, FollowsLegsThatAreRaisedAndSpread) {
   const struct {
     const char* what;
@@ -112,9 +108,9 @@ TEST(LegTracker, FollowsLegsThatAreRaisedAndSpread) {
     EXPECT_GT(bent, 20);
     EXPECT_GE(knees, 0.8 * bent);
     // A tracked foot lies on the visible surface, some 55 mm above the ankle and 70 mm before it.
-    EXPECT_LT(Quantile(footErrors, 0.95f), 115);
-    EXPECT_LT(Quantile(kneeErrors, 0.5f), 50);
-    EXPECT_LT(Quantile(kneeErrors, 0.95f), 90);
+    EXPECT_LT(QuantileOf(footErrors, 0.95f), 115);
+    EXPECT_LT(QuantileOf(kneeErrors, 0.5f), 50);
+    EXPECT_LT(QuantileOf(kneeErrors, 0.95f), 90);
   }
 }
 
@@ -182,6 +178,41 @@ TEST(LegTracker, TheKneeChangesItsStateWithHysteresisAndKeepsItsAxis) {
     EXPECT_EQ(rig.Leg(LeftSide).bend, step.bend) << step.degrees;
     EXPECT_LT(Distance3(rig.Leg(LeftSide).bendAxis, {-1, 0, 0}), 0.01) << step.degrees;
   }
+}
+
+TEST(LegTracker, TheAxisOfAStraightKneeTurnsWithTorsoAndThigh) {
+  LegRig rig(Person(0, 2800));
+  rig.Track(1);
+  SkeletonPose pose = rig.TruePose();
+  const XnMatrix3X3 turn = RotationAboutAxis({0, 1, 0}, ToRadians(40));
+  const XnMatrix3X3 spread = RotationAboutAxis(turn * XnVector3D{0, 0, 1}, ToRadians(30));
+  pose.torso.orientation = turn * pose.torso.orientation;
+  LimbPose& leg = pose.legs[LeftSide];
+  const XnVector3D thigh = spread * (turn * (leg.middle - leg.root));
+  leg.middle = leg.root + thigh, leg.end = leg.middle + thigh;
+  const XnVector3D expected = spread * (turn * rig.Leg(LeftSide).bendAxis);
+  rig.Finish(pose, false);
+  EXPECT_LT(Distance3(rig.Leg(LeftSide).bendAxis, expected), 0.02);
+}
+
+TEST(LegTracker, ALegThatChangesSidesIsFollowedOnItsNewSide) {
+  LegRig rig(Person(0, 2800).Take(WithLeg(LeftSide, KneeUp), 10).Take(WithLeg(LeftSide, KneeUp), 10));
+  rig.Show(12), rig.Finish(rig.TruePose(), true);
+  rig.Track(13);
+  rig.tracker.Legs()[LeftSide].sideConfidence = 0.9f;
+
+  SkeletonPose pose = rig.TrackedPose();
+  std::swap(pose.legs[LeftSide], pose.legs[RightSide]);
+  rig.tracker.ExchangeSides();
+  rig.motion.Reset();
+  rig.Finish(pose, false);
+  EXPECT_EQ(rig.Leg(RightSide).sideConfidence, 0.9f);
+  EXPECT_TRUE(rig.Leg(RightSide).endFromTracking);
+
+  rig.Track(14);
+  EXPECT_TRUE(rig.Leg(RightSide).middleTracked);
+  for (const int side : BothSides)
+    EXPECT_LT(Distance3(rig.Leg(side).end, rig.TruePose().legs[OtherSide(side)].end), 115);
 }
 
 // For the sanitizers.

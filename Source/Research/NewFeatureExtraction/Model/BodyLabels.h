@@ -86,8 +86,4 @@ struct BodyLabels {
   const BodyLabelMap* Find(int resolution) const {
     return resolution == coarse.resolution ? &coarse : resolution == upscaled.resolution ? &upscaled : nullptr;
   }
-  Rect2D GetUserBox(int resolution) const {
-    const BodyLabelMap* labels = Find(resolution);
-    return labels ? labels->box : Rect2D();
-  }
 };

@@ -80,11 +80,21 @@ int64_t ImplicitSurface::TorsoSurfaceDistanceSquared(const Vector3DFP& p) const 
   int64_t distance = static_cast<int64_t>(FarOutsideMm);
   if (!Empty()) {
     const Vector3DFP cell = m_lookupQ15.NearestCell(p);
-    const Vector3DFP& size = m_wholeCellSize;
-    const Vector3DFP center =
-        m_lookupQ15.minimum +
-        Vector3DFP{cell.X * size.X + size.X / 2, cell.Y * size.Y + size.Y / 2, cell.Z * size.Z + size.Z / 2};
-    distance = int64_t{WayBetween(p, center)} + m_distances[m_grid.Index(cell)];
+    distance = int64_t{WayBetween(p, WholeCellCenter(cell))} + m_distances[m_grid.Index(cell)];
   }
   return distance * distance;
+}
+
+float ImplicitSurface::SurfaceDistanceSquared(const XnPoint3D& p) const {
+  float distance = FarOutsideMm;
+  if (!Empty()) {
+    const Vector3DFP cell = m_grid.NearestCell(p);
+    distance = Distance3(p, ToFloat(WholeCellCenter(cell))) + static_cast<float>(m_distances[m_grid.Index(cell)]);
+  }
+  return distance * distance;
+}
+
+Vector3DFP ImplicitSurface::WholeCellCenter(const Vector3DFP& cell) const {
+  const Vector3DFP& size = m_wholeCellSize;
+  return m_lookupQ15.minimum + Vector3DFP{cell.X * size.X, cell.Y * size.Y, cell.Z * size.Z} + size / 2;
 }

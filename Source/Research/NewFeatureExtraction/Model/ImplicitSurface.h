@@ -51,8 +51,12 @@ public:
   int32_t IntegerDistance(const Vector3DFP& p) const;
   // For scoring poses: the square of the way to the centre of the nearest cell plus that cell's distance.
   int64_t TorsoSurfaceDistanceSquared(const Vector3DFP& p) const;
+  // The same for a knee, by the grid's exact cells and without rounding.
+  float SurfaceDistanceSquared(const XnPoint3D& p) const;
 
 private:
+  Vector3DFP WholeCellCenter(const Vector3DFP& cell) const;
+
   CellGrid m_grid;
   CellLookup m_lookupQ16;  // between the rounded corners
   CellLookup m_lookupQ10;  // the same

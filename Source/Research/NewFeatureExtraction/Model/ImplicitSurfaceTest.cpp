@@ -37,6 +37,8 @@ TEST(ImplicitSurfaceTest, EachLookUpRoundsInItsOwnWay) {
   }
   // The last cell has its centre at (45, 75, 45).
   EXPECT_EQ(surface.TorsoSurfaceDistanceSquared({45 + 300, 75 + 400, 45}), (500 + 23) * (500 + 23));
+  // By the exact cells this point lies in the second along x, which has its centre at (-15, 15, 15).
+  EXPECT_FLOAT_EQ(surface.SurfaceDistanceSquared({-30.5f, 15, 15}), (15.5f + 6) * (15.5f + 6));
 }
 
 TEST(ImplicitSurfaceTest, ACellJustBelowAWholeSizeIsNotTakenForASmallerOne) {
@@ -53,6 +55,7 @@ TEST(ImplicitSurfaceTest, EverythingIsFarFromNoSurface) {
   EXPECT_EQ(surface.GetGridValue({}), ImplicitSurface::OutsideGridValue);
   EXPECT_GT(surface.IntegerDistance({}), 10000);
   EXPECT_GT(surface.TorsoSurfaceDistanceSquared({}), 10000 * 10000);
+  EXPECT_GT(surface.SurfaceDistanceSquared({}), 10000 * 10000);
 }
 
 TEST(ImplicitSurfaceTest, NormalsAndClosestPointsOfASlantedPlane) {

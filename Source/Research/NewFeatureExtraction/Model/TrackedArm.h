@@ -7,7 +7,9 @@
 // One side of the arm tracker: root, middle and end are shoulder, elbow and hand.
 struct TrackedArm : TrackedLimb {
   bool elbowConstraintActive = false;  // the elbow is certain enough to tie the torso's shoulder to it
+  bool middleFromTracking = false;     // the last chosen pose took the elbow that had been followed
   bool forearmFacingSensor = false;
+  LimbVisibility middleVisibility = LimbVisibility::Unknown;
   LimbVisibility upperArmVisibility = LimbVisibility::Unknown;
   LimbVisibility forearmVisibility = LimbVisibility::Unknown;
 
@@ -16,8 +18,8 @@ struct TrackedArm : TrackedLimb {
 
   void MarkLost() {
     TrackedLimb::MarkLost();
-    elbowConstraintActive = false;
-    upperArmVisibility = forearmVisibility = LimbVisibility::Unknown;
+    elbowConstraintActive = middleFromTracking = false;
+    middleVisibility = upperArmVisibility = forearmVisibility = LimbVisibility::Unknown;
   }
 };
 

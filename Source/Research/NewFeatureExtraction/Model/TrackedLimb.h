@@ -54,10 +54,8 @@ struct TrackedLimb {
 
   // What was found out about the limb of the last chosen pose.
   LimbBend bend = LimbBend::Unknown;
-  LimbVisibility middleVisibility = LimbVisibility::Unknown;
-  bool middleFromTracking = false;  // that pose took the joint that had been followed
-  bool endFromTracking = false;
-  float upperLength = 1;  // mm
+  bool endFromTracking = false;  // that pose took the joint that had been followed
+  float upperLength = 1;         // mm
   float lowerLength = 1;
 
   // The tracker offers this limb to the poses of the frame.
@@ -66,7 +64,6 @@ struct TrackedLimb {
   void MarkLost() {
     state = LimbState::Lost;
     bend = LimbBend::Unknown;
-    middleVisibility = LimbVisibility::Unknown;
-    middleFromTracking = endFromTracking = false;
+    endFromTracking = false;
   }
 };

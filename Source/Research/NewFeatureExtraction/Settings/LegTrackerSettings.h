@@ -20,7 +20,7 @@ struct LegTrackerSettings {
   float kneeTrackingOffsetFromApproximateKnee = 50;
   float minReliableFitSegmentLengthFraction = 0.4f;  // a line fitted to less of a limb is not trusted
   bool allowLostLegs = true;                         // a leg that was not found is looked for a while longer
-  bool useStrictOcclusionCheck = true;               // of a tracked foot or knee
+  bool useStrictOcclusionCheck = true;               // of a foot that the last pose did not take
   bool useSideConfidence = true;                     // keep count of how surely each leg is on its own side
 
   // Without effect.

@@ -132,6 +132,7 @@ bool LabelCleanup::IsStray(int component, int anchor, BodyLabel upper, BodyLabel
   const auto isUpperOrBackground = [&](const Link& link) {
     return link.to == Background || m_components[link.to].label == upper;
   };
+  // The background counts too: a piece at the outline stays when the anchor reaches the outline.
   const auto bordersOnAnchor = [&](const Link& link) {
     return m_components[link.to].label != upper && AreLinked(anchor, Relation::Adjacent, link.to);
   };

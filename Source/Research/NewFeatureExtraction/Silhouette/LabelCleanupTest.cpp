@@ -28,6 +28,8 @@ TEST(LabelCleanup, MendsLabelsByHowTheyHangTogether) {
       {"nothing joins an upper arm", ".UU??.", "000000", ".UU??.", '.'},
       {"a piece of forearm on the torso is dropped", "TUFFFTTFT", "044440000", "TUFFFTT?T", 'T'},
       {"not when the forearm lies on the torso too", "TUFFFTTFT", "000000000", "TUFFFTTFT", 'T'},
+      {"not when both reach the outline", ".UFFFTTF.", "044440000", ".UFFFTTF.", '.'},
+      {"not when it hides an upper arm that hides the forearm", "TUFFFUFT", "08888400", "TUFFFUFT", 'T'},
       {"not when the two hide each other", "TUFFFFT", "0444400", "TUFFFFT", 'T'},
       {"not when both pieces join the upper arm", "TFFFUFFFT", "033321110", "TFFFUFFFT", 'T'},
       {"not when the forearm is too small to tell", "TUFFTTFT", "04440000", "TUFFTTFT", 'T'},
