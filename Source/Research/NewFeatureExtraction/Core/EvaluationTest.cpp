@@ -98,6 +98,21 @@ TEST_F(Evaluation, ACalibrationIsSetBesideTheTrueBodyOnceAndGoesOn) {
                                             trueLength(XN_SKEL_LEFT_ELBOW, XN_SKEL_LEFT_HAND)));
 }
 
+TEST_F(Evaluation, HeightsThatStillDisagreeWhenTheTruthEndsAreNoCalibration) {
+  const int end = arrival + 40;
+  WriteTruth(end - 1);
+  Start(CompareMode);
+  trackers.AddUser(User).RequestCalibration();
+  Run(8);  // he faces the camera, and his arms are on their way up
+  while (frameId < end + 5) {
+    scene.people = {Simulation::Person(0, 3000, 1650 + frameId % 6 * 35.0f).Take(Simulation::Psi(), 15)};
+    Run(1);
+  }
+  trackers.RemoveUser(User);
+  const std::string frame = std::to_string(end);
+  EXPECT_EQ(Comparison(), "\n No calibration found, current frame=" + frame + ", m_maxFrame=" + frame);
+}
+
 TEST_F(Evaluation, AUserWhoIsNeverMeasuredGetsHisLineWhenHeGoes) {
   arrival = 0;
   Start(CompareMode);
