@@ -1,7 +1,5 @@
 #include "Research/NewFeatureExtraction/Limbs/ArmTracker.h"
 
-#include <algorithm>
-
 #include "Research/NewFeatureExtraction/Limbs/ArmVisibility.h"
 #include "Research/NewFeatureExtraction/Limbs/ElbowSearch.h"
 #include "Research/NewFeatureExtraction/Limbs/ElbowVoting.h"
@@ -108,20 +106,6 @@ void ArmTracker::TrackWithoutHand(const ArmSearch& search, const std::optional<A
   arm.middle = *elbow;
   arm.end = *elbow + direction * arm.lowerLength;
   arm.endObserved = forearm.has_value();
-}
-
-HandCandidate ArmTracker::GetHandCandidate(int side) const {
-  const TrackedArm& arm = m_arms[side];
-  HandCandidate hand;
-  hand.m_nSource = CandidateSource::Tracker;
-  hand.m_fConfidence = arm.Confidence();
-  hand.m_bInvalid = arm.state == LimbState::Held;
-  hand.m_position = arm.end;
-  hand.m_bEndObserved = arm.endObserved;
-  hand.m_bHasBasePoint = hand.m_bHasDirection = true;
-  hand.m_basePoint = arm.middle;
-  hand.m_direction = Normalize3(arm.end - arm.middle);
-  return hand;
 }
 
 void ArmTracker::Reset() {

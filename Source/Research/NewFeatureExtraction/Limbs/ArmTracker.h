@@ -6,7 +6,6 @@
 #include "Research/NewFeatureExtraction/Limbs/ArmHandSearch.h"
 #include "Research/NewFeatureExtraction/Limbs/ArmLines.h"
 #include "Research/NewFeatureExtraction/Limbs/ArmReseeding.h"
-#include "Research/NewFeatureExtraction/Model/BodyPartCandidates.h"
 #include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
 
 // Follows both arms from the last chosen pose into this frame, along the pixels that carry their labels. A side runs
@@ -21,8 +20,6 @@ public:
 
   int Resolution() const { return m_nResolution; }
   const TrackedArms& Arms() const { return m_arms; }
-  // Of a side that is offered.
-  HandCandidate GetHandCandidate(int side) const;
 
   // Both sides are lost.
   void Reset();

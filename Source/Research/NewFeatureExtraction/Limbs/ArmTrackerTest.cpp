@@ -165,6 +165,20 @@ TEST(ArmTracker, FindsTheElbowBehindAForearmThatPointsAtTheCamera) {
   EXPECT_LT(rig.ElbowError(), 120);
 }
 
+TEST(ArmTracker, KnowsAForearmThatPointsAtTheCameraWithHysteresis) {
+  ArmRig rig(Holding(Raised));
+  const TrackerFrame frame = rig.Track(FirstFrame + 1);
+  SkeletonPose pose = rig.person.TruePose();
+  for (const auto& [degrees, isFacing] : {std::pair{41.f, false}, {39, true}, {59, true}, {61, false}}) {
+    LimbPose& arm = pose.arms[RightSide];
+    arm.middle = {0, 0, 2500};
+    arm.end = arm.middle + 300 * XnVector3D{std::sin(ToRadians(degrees)), 0, -std::cos(ToRadians(degrees))};
+    pose.UpdateFixedPoint();
+    rig.tracker.RefreshSideFromPose(frame, rig.person.torsoModel.surface, rig.person.motion, pose, RightSide);
+    EXPECT_EQ(rig.Arm().forearmFacingSensor, isFacing) << degrees;
+  }
+}
+
 TEST(ArmTracker, EstimatesAHandThatItCannotSee) {
   const struct {
     float hiddenFromX;  // at the screen's distance
@@ -177,11 +191,10 @@ TEST(ArmTracker, EstimatesAHandThatItCannotSee) {
     rig.person.scene.boxes.push_back({.x = c.hiddenFromX + 250, .z = 2000, .width = 500, .height = 2000, .depth = 20});
     rig.Track(FirstFrame + 2);
 
-    const HandCandidate hand = rig.tracker.GetHandCandidate(RightSide);
-    EXPECT_EQ(hand.m_fConfidence, 0.75f);
-    EXPECT_EQ(hand.m_bEndObserved, c.isObserved);
-    EXPECT_LT(Distance3(hand.m_position, rig.person.TruePose().arms[RightSide].end), 150);
-    EXPECT_EQ(rig.tracker.GetHandCandidate(LeftSide).m_fConfidence, 1);
+    EXPECT_EQ(rig.Arm().Confidence(), 0.75f);
+    EXPECT_EQ(rig.Arm().endObserved, c.isObserved);
+    EXPECT_LT(rig.HandError(), 150);
+    EXPECT_EQ(rig.Arm(LeftSide).Confidence(), 1);
   }
 }
 
@@ -197,7 +210,7 @@ TEST(ArmTracker, HoldsAHiddenArmUntilItsHandIsBack) {
     rig.person.scene.boxes.push_back({.x = 480, .z = 2000, .width = 700, .height = 2000, .depth = 20});
     rig.Accept(rig.Track(FirstFrame + 1));
     EXPECT_EQ(rig.Arm().state, allowLostArms ? LimbState::Held : LimbState::Lost);
-    EXPECT_EQ(rig.tracker.GetHandCandidate(RightSide).m_fConfidence, 0);
+    EXPECT_EQ(rig.Arm().Confidence(), 0);
 
     rig.person.scene.boxes.clear();
     rig.Track(FirstFrame + 2);

@@ -1,14 +1,13 @@
 #include "Research/NewFeatureExtraction/Limbs/ArmVisibility.h"
 
-#include <algorithm>
-
 #include "SensorUtilities/Frames/Projection.h"
 #include "SensorUtilities/Geometry/FixedPointSegment.h"
 #include "SensorUtilities/Geometry/LimbSegment.h"
 
 namespace {
 
-constexpr int SampleCount = 5;  // a quarter apart
+constexpr int SampleSpacingBits = 2;  // a quarter of the length
+constexpr int SampleCount = (1 << SampleSpacingBits) + 1;
 constexpr int ProbeOffsetMm = 30;
 constexpr int MinHidingGapMm = 101;
 
@@ -41,7 +40,7 @@ LimbVisibility SegmentVisibility(const MultiResLevel& level, const BodyLabelMap&
 
   int hidden = 0;
   for (int i = 0; i < SampleCount; ++i) {
-    const XnPoint3D sample = start + (end - start) * (static_cast<float>(i) / 4);
+    const XnPoint3D sample = start + (end - start) * (static_cast<float>(i) / (SampleCount - 1));
     const ImagePoint place = converter.Project(sample);
     hidden += hides(place + offset, sample.Z) || hides(place - offset, sample.Z);
   }
@@ -67,7 +66,7 @@ LimbVisibility SegmentVisibilityFP(const MultiResLevel& level, const Vector3DFP&
 
   int hidden = 0;
   for (int i = 0; i < SampleCount; ++i) {
-    const Vector3DFP sample = start + ScaleAndShift(end - start, i, 2);
+    const Vector3DFP sample = start + ScaleAndShift(end - start, i, SampleSpacingBits);
     const Pixel place = converter.ProjectFixedPoint(sample);
     hidden += hides(place + offset, sample.Z) || hides(place - offset, sample.Z);
   }

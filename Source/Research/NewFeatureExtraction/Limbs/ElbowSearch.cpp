@@ -72,7 +72,7 @@ std::optional<XnPoint3D> KernelMean(const ArmPoints& points, const Vector3DFP& c
   }
   if (totalQ16 == 0) return std::nullopt;
   const XnVector3D sumQ3{static_cast<float>(xQ3), static_cast<float>(yQ3), static_cast<float>(zQ3)};
-  return sumQ3 / 8 / (static_cast<float>(totalQ16) / 65536);
+  return sumQ3 / (1 << 3) / (static_cast<float>(totalQ16) / (1 << 16));
 }
 
 std::optional<XnPoint3D> EstimateBentElbow(const ArmSearch& search, const ArmLine& forearm) {
@@ -113,16 +113,18 @@ float LargestExpectedBend(const ArmSearch& search) {
 
 }  // namespace
 
-bool CheckElbowCandidate(const ArmSearch& search, const XnPoint3D& elbow, bool fromTrackedHand) {
-  const bool mayJump = fromTrackedHand && search.arm.state != LimbState::Tracked;
-  return (mayJump || IsReachable(search.motion.middle, search.maxElbowDeviationSpeed, elbow)) &&
-         IsNearSilhouette(search, elbow);
+bool CheckElbowCandidate(const ArmSearch& search, const XnPoint3D& elbow) {
+  return IsReachable(search.motion.middle, search.maxElbowDeviationSpeed, elbow) && IsNearSilhouette(search, elbow);
+}
+
+bool CheckElbowOfTrackedHand(const ArmSearch& search, const XnPoint3D& elbow) {
+  return search.arm.state == LimbState::Tracked ? CheckElbowCandidate(search, elbow) : IsNearSilhouette(search, elbow);
 }
 
 std::optional<XnPoint3D> ElbowFromHand(const ArmSearch& search, const XnPoint3D& hand) {
   const XnVector3D direction = DirectionThrough(search.points.forearm, hand, search.arm.previous.lowerLine.direction);
   const XnPoint3D elbow = hand - direction * search.arm.lowerLength;
-  return CheckElbowCandidate(search, elbow, true) ? std::optional(elbow) : std::nullopt;
+  return CheckElbowOfTrackedHand(search, elbow) ? std::optional(elbow) : std::nullopt;
 }
 
 std::optional<XnPoint3D> UnmovedElbow(const ArmSearch& search) {

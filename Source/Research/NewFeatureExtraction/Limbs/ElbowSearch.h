@@ -6,8 +6,10 @@
 
 // The ways to an elbow. Each answers nothing when it finds none, or an implausible one.
 
-// The elbow cannot jump, nor float far beside the user. But a hand that is found again may take it anywhere.
-bool CheckElbowCandidate(const ArmSearch& search, const XnPoint3D& elbow, bool fromTrackedHand = false);
+// The elbow cannot jump, nor float far beside the user.
+bool CheckElbowCandidate(const ArmSearch& search, const XnPoint3D& elbow);
+// The same, but a hand that has only just been found may take it anywhere.
+bool CheckElbowOfTrackedHand(const ArmSearch& search, const XnPoint3D& elbow);
 
 // With a tracked hand: a forearm's length back along the forearm.
 std::optional<XnPoint3D> ElbowFromHand(const ArmSearch& search, const XnPoint3D& hand);

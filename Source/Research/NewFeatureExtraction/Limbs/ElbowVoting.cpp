@@ -148,5 +148,5 @@ std::optional<XnPoint3D> SearchElbowByVoting(const ArmSearch& search, const std:
     if (pixel.onForearm) ballot.VoteBehind(pixel.rounded);
   }
   const std::optional<XnPoint3D> elbow = ballot.Result();
-  return elbow && CheckElbowCandidate(search, *elbow, true) ? elbow : std::nullopt;
+  return elbow && CheckElbowOfTrackedHand(search, *elbow) ? elbow : std::nullopt;
 }

@@ -13,6 +13,7 @@ constexpr int MinGapBehindArmMm = 80;
 
 constexpr float MinRayLengthMm = 25;
 constexpr float RayLengthInRadii = 1.3f;
+constexpr int RayLengthInLeastLengths = 3;
 constexpr int MinMotionSteps = 3;
 constexpr int MinRaySteps = 10;
 constexpr int MaxRaySteps = 1000;  // longer than any ray in the picture
@@ -47,7 +48,8 @@ struct HeadSearch {
   std::optional<HeadEstimate> Step(HeadEstimate head, int extraSteps) const {
     const int surfaceDepth = FindSurfaceDepth(head);
     const int least = ToSteps(converter.LengthToPixels(head.depth, MinRayLengthMm));
-    const int inner = std::max(3 * least, ToSteps(RayLengthInRadii * head.outline.majorRadius)) + extraSteps;
+    const int inner =
+        std::max(RayLengthInLeastLengths * least, ToSteps(RayLengthInRadii * head.outline.majorRadius)) + extraSteps;
     const HeadRays rays =
         CastHeadRays(picture, bounds, head.centre, surfaceDepth, {least, inner, std::max(inner, MinRaySteps)});
     if (cutByTop && LongestGap(rays) > HeadRayCount / 2) return std::nullopt;
@@ -78,9 +80,7 @@ struct HeadSearch {
 
   // Only the labels of an arm that was tracked are trusted.
   bool IsArmOverHead(Pixel pixel) const {
-    if (!picture.depth.Contains(pixel.x, pixel.y) || labels.box.IsEmpty()) return false;
-    const auto scale = [&](int coordinate) { return coordinate * labels.map.Columns() / picture.depth.Width(); };
-    const BodyLabel label = labels.At(scale(pixel.x), scale(pixel.y));
+    const BodyLabel label = labels.At(pixel, TrackedHead::Resolution);
     return IsArmLabel(label) && armOrigins[SideOfLabel(label)].fromTracker;
   }
 };
@@ -146,7 +146,6 @@ std::optional<HeadCandidate> HeadTracker::Follow(const TrackerFrame& frame, cons
 }
 
 void HeadTracker::UpdateVisibility(bool found, HeadVisibility& visibility) {
-  visibility.found = found;
   if (!found && visibility.cutByTop) visibility.lostAfterCut = true;
   if (!found && ++m_nLostFrames >= HeadVisibility::LostFramesLimit) visibility.lostTooLong = true;
   if (found || visibility.lostTooLong) m_nLostFrames = 0;
@@ -159,8 +158,8 @@ HeadCandidate HeadTracker::ChooseFallback(const TrackerFrame& frame, const PoseC
   head.m_placement = HeadPlacement::Fallback;
   head.m_fConfidence = 0;
 
-  XnPoint3D expected = HeadAboveTorso(previous.pose.torso, frame.body);
-  expected.Z -= frame.body.headSurfaceOffset;
+  const XnPoint3D expected = HeadSurfaceAboveTorso(previous.pose.torso, frame.body);
+  // The old head has a chance only in the lost frames before HeadVisibility::LostFramesLimit is reached.
   const bool takeExpected = visibility.lostAfterCut || visibility.lostTooLong || !LiesOnUser(frame, head.m_position) ||
                             (m_lastFallback == Fallback::PoseHead && LiesOnUser(frame, expected));
   m_lastFallback = takeExpected ? Fallback::ExpectedHead : Fallback::PoseHead;

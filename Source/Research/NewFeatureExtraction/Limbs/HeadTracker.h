@@ -13,7 +13,7 @@
 // offers the old head or the one that the torso suggests.
 class HeadTracker {
 public:
-  // Without "useTrackedCandidates" it only tells whether the head is found or lost.
+  // Without "useTrackedCandidates" it only tells when the head is lost.
   HeadTracker(const HeadTrackerSettings& settings, bool useTrackedCandidates)
       : m_settings(settings), m_bUseTrackedCandidates(useTrackedCandidates) {}
 

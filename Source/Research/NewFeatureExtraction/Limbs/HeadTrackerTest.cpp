@@ -59,7 +59,7 @@ TEST(HeadTracker, FollowsAWalkingHead) {
     for (int i = 1; i < person.Length(); ++i) {
       const TrackedHead head = rig.Track(i);
       ASSERT_EQ(head.candidate.m_placement, HeadPlacement::Tracked) << "frame " << i;
-      ASSERT_TRUE(head.valid && rig.visibility.found && head.candidate.m_fConfidence == 1);
+      ASSERT_TRUE(head.valid && head.candidate.m_fConfidence == 1);
       ASSERT_EQ(rig.heads.size(), 1u);
       errors.push_back(rig.Error());
     }
@@ -73,6 +73,36 @@ TEST(HeadTracker, ComesBackFromBesideTheCentre) {
   rig.person.last.head.m_position += {40, -50, 0};
   EXPECT_EQ(rig.Track(1).candidate.m_placement, HeadPlacement::Tracked);
   EXPECT_LT(rig.Error(), 40);
+}
+
+TEST(HeadTracker, LooksBehindATrackedArmBeforeTheFace) {
+  for (const bool isArmTracked : {true, false}) {
+    HeadRig rig(Person(0, 2700));
+    rig.Seed();
+    const TrackerFrame frame = rig.person.Begin(1);
+    const float faceDepth = rig.person.last.head.m_position.Z;
+
+    // The last head was taken to lie on a hand before the face, which covers whole cells of the labels.
+    constexpr float GapMm = 100;
+    constexpr int CellSize = 4;
+    XnPoint3D& head = rig.person.last.head.m_position;
+    head *= (faceDepth - GapMm) / faceDepth;
+    const auto [x, y] = frame.levels[QVGA].converter->ProjectTruncated(head);
+    const Rect2D cells{(x - 1) / CellSize, (y - 1) / CellSize, (x + 1) / CellSize, (y + 1) / CellSize};
+    Simulation::Frame picture = rig.person.scene.Render(1);
+    for (int i = 0; i < picture.width * picture.height; ++i)
+      if (cells.Contains(i % picture.width / CellSize, i / picture.width / CellSize))
+        picture.depth[i] = static_cast<uint16_t>(head.Z);
+    const TrackerFrame covered = rig.person.Begin(picture.depth, picture.labels);
+    BodyLabels labels = rig.person.Labels();
+    labels.coarse.map.Fill(cells, BodyLabel::RLArm);
+    rig.person.last.armOrigins[RightSide].fromTracker = isArmTracked;
+
+    const HeadCandidate found =
+        rig.tracker.Update(covered, rig.person.last, rig.person.motion, labels, rig.visibility, rig.heads).candidate;
+    EXPECT_EQ(found.m_placement, isArmTracked ? HeadPlacement::Tracked : HeadPlacement::Fallback);
+    EXPECT_NEAR(found.m_position.Z, faceDepth, 50);
+  }
 }
 
 TEST(HeadTracker, RefusesAnOutlineOfTheWrongSize) {
@@ -90,7 +120,7 @@ TEST(HeadTracker, PutsALostHeadAboveTheTorsoUntilItIsDetectedAgain) {
   rig.person.last.head.m_position.X += 500;
   for (int i = 1; i <= 2; ++i) {
     const TrackedHead head = rig.Track(i);
-    EXPECT_TRUE(head.valid && rig.visibility.lostTooLong && !rig.visibility.found);
+    EXPECT_TRUE(head.valid && rig.visibility.lostTooLong);
     EXPECT_EQ(head.candidate.m_placement, HeadPlacement::Fallback);
     EXPECT_EQ(head.candidate.m_fConfidence, 0);
     EXPECT_LT(rig.Error(), 20);
@@ -117,7 +147,7 @@ TEST(HeadTracker, OffersNothingWhenTrackedCandidatesAreOff) {
   HeadRig rig(Person(0, 2700), false);
   rig.Seed();
   EXPECT_FALSE(rig.Track(1).valid);
-  EXPECT_TRUE(rig.heads.empty() && rig.visibility.found);
+  EXPECT_TRUE(rig.heads.empty() && !rig.visibility.lostTooLong);
 }
 
 TEST(HeadTracker, SurvivesAnyPictureAndHead) {

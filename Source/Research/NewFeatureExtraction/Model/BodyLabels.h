@@ -46,9 +46,6 @@ constexpr bool IsArmLabel(BodyLabel label) {
 constexpr bool IsLegLabel(BodyLabel label) {
   return label >= BodyLabel::LULeg && label <= BodyLabel::RLLeg;
 }
-constexpr bool IsArmLabel(BodyLabel label, int side) {
-  return label == UpperArmLabel(side) || label == LowerArmLabel(side);
-}
 constexpr bool IsLegLabel(BodyLabel label, int side) {
   return label == UpperLegLabel(side) || label == LowerLegLabel(side);
 }

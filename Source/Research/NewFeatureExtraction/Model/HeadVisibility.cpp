@@ -8,10 +8,6 @@ constexpr float CutRows = 6;        // a head nearer to the upper edge is cut,
 constexpr float StaysCutRows = 15;  // and stays so up to here
 constexpr float ReacquiredDistanceMm = 200;
 
-XnPoint3D PredictHeadSurface(const Frame3D& torso, const BodyParameters& body) {
-  return HeadAboveTorso(torso, body) - XnVector3D{0, 0, body.headSurfaceOffset};
-}
-
 }  // namespace
 
 void HeadVisibility::CheckHeadAboveTopEdge(const TrackerFrame& frame, const SkeletonPose& pose) {
@@ -20,13 +16,13 @@ void HeadVisibility::CheckHeadAboveTopEdge(const TrackerFrame& frame, const Skel
   const float rows = cutByTop ? StaysCutRows : CutRows;
   const auto isNearTop = [&](const XnPoint3D& p) { return level.converter->Project(p).y < rows; };
   cutByTop = frame.user.boundsPix[resolution].minY <= level.region.minY &&
-             (isNearTop(pose.head) || isNearTop(PredictHeadSurface(pose.torso, frame.body)));
+             (isNearTop(pose.head) || isNearTop(HeadSurfaceAboveTorso(pose.torso, frame.body)));
 }
 
 void HeadVisibility::CheckHeadReacquired(const PoseCandidate& chosen, const BodyParameters& body) {
   if (chosen.head.m_nSource != CandidateSource::ExtremePoint || chosen.head.m_fConfidence != 1) return;
   const Frame3D& torso = chosen.pose.torso;
-  const XnVector3D offset = chosen.head.m_position - PredictHeadSurface(torso, body);
+  const XnVector3D offset = chosen.head.m_position - HeadSurfaceAboveTorso(torso, body);
   const float sideways = Dot(offset, GetColumn(torso.orientation, 0));
   const float backwards = Dot(offset, GetColumn(torso.orientation, 2));
   if (sideways * sideways + backwards * backwards < ReacquiredDistanceMm * ReacquiredDistanceMm)

@@ -9,7 +9,6 @@ struct HeadVisibility {
   static constexpr int LostFramesLimit = 1;
 
   bool cutByTop = false;  // at the upper edge of the picture
-  bool found = false;     // by the tracker, in this frame
   bool lostAfterCut = false;
   bool lostTooLong = false;
 

@@ -38,3 +38,7 @@ void SkeletonPose::ClearConfidences() {
 XnPoint3D HeadAboveTorso(const Frame3D& torso, const BodyParameters& body) {
   return torso.origin + body.TorsoToHeadDistance() * GetColumn(torso.orientation, 1);
 }
+
+XnPoint3D HeadSurfaceAboveTorso(const Frame3D& torso, const BodyParameters& body) {
+  return HeadAboveTorso(torso, body) - XnVector3D{0, 0, body.headSurfaceOffset};
+}

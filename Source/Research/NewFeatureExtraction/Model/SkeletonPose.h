@@ -44,3 +44,5 @@ struct SkeletonPose {
 
 // Where the head's centre belongs above this torso.
 XnPoint3D HeadAboveTorso(const Frame3D& torso, const BodyParameters& body);
+// What the camera would see of that head: the place of a HeadCandidate.
+XnPoint3D HeadSurfaceAboveTorso(const Frame3D& torso, const BodyParameters& body);

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <array>
-
 #include "Research/NewFeatureExtraction/Model/TrackedLimb.h"
 
 // One side of the arm tracker: root, middle and end are shoulder, elbow and hand.
@@ -23,4 +21,4 @@ struct TrackedArm : TrackedLimb {
   }
 };
 
-using TrackedArms = std::array<TrackedArm, 2>;  // by side
+using TrackedArms = PerSide<TrackedArm>;

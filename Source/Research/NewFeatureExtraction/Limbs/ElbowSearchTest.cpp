@@ -1,0 +1,113 @@
+#include "Research/NewFeatureExtraction/Limbs/ElbowSearch.h"
+
+#include <gtest/gtest.h>
+
+#include "Research/NewFeatureExtraction/Limbs/ElbowVoting.h"
+#include "Research/NewFeatureExtraction/Limbs/TestFollowedPerson.h"
+
+namespace {
+
+constexpr int HeldFrame = 20;
+
+Simulation::Person Holding(const XnVector3D& forearm) {
+  Simulation::Pose pose;
+  pose.arms[Simulation::Right] = {{1, 0, 0}, forearm};
+  return Simulation::Person(0, 2700).Take(pose, 30);
+}
+
+// A right arm at rest, with a level upper arm, that was tracked without error.
+struct RestingArm {
+  explicit RestingArm(const XnVector3D& forearm) : person(Holding(forearm)) {
+    person.scene.camera.height = 1200;  // to see a raised hand
+    person.Begin(HeldFrame);
+    person.End(person.Truth());
+    person.Begin(HeldFrame);
+    truth = person.TruePose().arms[RightSide];
+    CollectArmPoints(person.levels[QQQVGA], person.Labels().coarse, TestTrackerScene::UserId, points);
+
+    arm.state = LimbState::Tracked;
+    arm.previous = CopyPreviousLimb({}, truth);
+    arm.middleVisibility = LimbVisibility::Full;
+    arm.upperLength = person.body.upperArmLength, arm.lowerLength = person.body.lowerArmLength;
+  }
+
+  ArmSearch Search() const {
+    return {.settings = settings,
+            .body = person.body,
+            .level = person.levels[QQQVGA],
+            .silhouetteLevel = person.levels[QQQVGA],
+            .labels = person.Labels().coarse,
+            .userId = TestTrackerScene::UserId,
+            .ownLabels = LimbLabels::Arm(RightSide),
+            .points = points[RightSide],
+            .motion = person.motion.arms[RightSide],
+            .maxElbowDeviationSpeed = 200 * Simulation::Second,  // 200 mm in a frame
+            .arm = arm};
+  }
+
+  TestFollowedPerson person;
+  LimbPose truth;
+  ArmTrackerSettings settings;
+  PerSide<ArmPoints> points;
+  TrackedArm arm;
+};
+
+// In the tracker the first way that succeeds hides all the others.
+TEST(ElbowSearch, EveryWayLeadsToTheElbow) {
+  for (const float bendDegrees : {20.f, 75.f, 100.f}) {
+    SCOPED_TRACE(bendDegrees);
+    const RestingArm resting({std::cos(ToRadians(bendDegrees)), std::sin(ToRadians(bendDegrees)), 0});
+    const ArmSearch search = resting.Search();
+    const std::optional<ArmLine> forearm = FitForearmLine(search, std::nullopt, 0);
+    ASSERT_TRUE(forearm && FitUpperArmLine(search));
+
+    const std::pair<const char*, std::optional<XnPoint3D>> ways[] = {
+        {"voting", SearchElbowByVoting(search, forearm, resting.truth.end)},
+        {"from the hand", ElbowFromHand(search, resting.truth.end)},
+        {"unmoved", UnmovedElbow(search)},
+        {"by the bend", EstimateElbowByBend(search, *forearm)},
+        {"upper arm's line", ElbowFromUpperArmLine(search)},
+        {"forearm's line", ElbowFromForearmLine(search, *forearm)},
+    };
+    for (const auto& [name, elbow] : ways) {
+      ASSERT_TRUE(elbow) << name;
+      EXPECT_LT(Distance3(*elbow, resting.truth.middle), 80) << name;
+    }
+  }
+}
+
+TEST(ElbowSearch, AnElbowNeitherJumpsNorLeavesTheUser) {
+  const struct {
+    const char* name;
+    XnVector3D offset;
+    bool isPlausible, isForNewHand;
+  } cases[] = {
+      {"a little beside the arm", {0, -80, 0}, true, true},
+      {"in the air", {0, -190, 0}, false, false},
+      {"far along the arm", {-250, 0, 0}, false, true},
+  };
+  RestingArm resting({0, 1, 0});
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const XnPoint3D elbow = resting.truth.middle + c.offset;
+    resting.arm.state = LimbState::Tracked;
+    EXPECT_EQ(CheckElbowOfTrackedHand(resting.Search(), elbow), c.isPlausible);
+    resting.arm.state = LimbState::Held;
+    EXPECT_EQ(CheckElbowOfTrackedHand(resting.Search(), elbow), c.isForNewHand);
+    EXPECT_EQ(CheckElbowCandidate(resting.Search(), elbow), c.isPlausible);
+  }
+}
+
+TEST(ElbowSearch, TakesTheClosestPointOfAForearmLineThatMissesTheUpperArm) {
+  RestingArm resting({0, 1, 0});
+  resting.arm.upperLength /= 2;
+  const ArmLine forearm{resting.arm.previous.lowerLine};
+  const std::optional<XnPoint3D> elbow = ElbowFromForearmLine(resting.Search(), forearm);
+  ASSERT_TRUE(elbow);
+  EXPECT_LT(Distance3(*elbow, resting.truth.middle), 1);
+
+  resting.person.body.upperArmLength /= 3;
+  EXPECT_FALSE(ElbowFromForearmLine(resting.Search(), forearm));
+}
+
+}  // namespace
