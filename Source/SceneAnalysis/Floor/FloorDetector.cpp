@@ -30,6 +30,11 @@ bool CanBeFloor(const ShiftPlane& plane) {
   return plane.b < 0 && plane.c > 0 && std::abs(plane.a) < Limit && plane.b > -Limit && plane.c < Limit;
 }
 
+// A bed that fills the picture may score better than the floor, but the floor shows below it.
+bool Replaces(const FloorPlane& higher, const FloorPlane& lower) {
+  return higher.score > lower.score && 2 * higher.counts.below < lower.counts.onFloor;
+}
+
 }  // namespace
 
 void FloorDetector::Init(const ShiftTables& tables, const WorldPointConverter& converter,
@@ -111,7 +116,7 @@ void FloorDetector::FullSearch(ConstMap background) {
       else
         m_candidate.valid = false;
     }
-    if (m_candidate.valid && (!m_floor.valid || m_candidate.score > m_floor.score)) std::swap(m_floor, m_candidate);
+    if (m_candidate.valid && (!m_floor.valid || Replaces(m_candidate, m_floor))) std::swap(m_floor, m_candidate);
   }
   if (!found) m_profile.Skip(2);
 }
@@ -120,6 +125,7 @@ void FloorDetector::FullSearch(ConstMap background) {
 // against it.
 void FloorDetector::MarkFloor(ConstMap background, FloorPlane& floor) const {
   floor.valid = false;
+  floor.counts = {};
   floor.score = 0;
   floor.mask.Fill(0);
   if (!CanBeFloor(floor.plane)) return;
@@ -132,7 +138,7 @@ void FloorDetector::MarkFloor(ConstMap background, FloorPlane& floor) const {
   const int64_t firstRow = std::max<int64_t>(2 * height / 3, std::max(rowOf(MaxShift, width), rowOf(MaxShift, 0)) + 1);
   const int64_t endRow = std::min<int64_t>(height, std::min(rowOf(1, width), rowOf(1, 0)) - 1);
 
-  FloorCounts counts;
+  FloorCounts& counts = floor.counts;
   for (int y = static_cast<int>(std::min<int64_t>(firstRow, height)); y < endRow; ++y) {
     const FloorCounts row = KERNEL_CALL(m_useSSE, MarkFloorRow(background.Row(y), m_region.Row(y), width, plane.Row(y),
                                                                m_geometry.FarthestShift(), floor.mask.Row(y)));

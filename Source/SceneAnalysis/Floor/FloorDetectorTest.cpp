@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "SensorUtilities/Frames/Resolution.h"
 #include "Simulation/Scene/MockDepth.h"
+#include "Simulation/Scene/SyntheticScene.h"
 
 namespace {
 
@@ -23,6 +25,15 @@ protected:
   void Init(int resolution, bool useSSE) {
     m_converter = Converter(resolution);
     m_detector.Init(m_tables, m_converter, Converter(1), useSSE);
+  }
+
+  Array2D<uint16_t> Render(Simulation::Scene scene) const {
+    scene.camera.columns = m_converter.Width();
+    scene.camera.rows = m_converter.Height();
+    const Simulation::Frame& frame = scene.Render(0);
+    Array2D<uint16_t> shift(frame.height, frame.width);
+    std::ranges::transform(frame.depth, shift.Data(), [&](int depth) { return m_tables.DepthToShift(depth); });
+    return shift;
   }
 
   Array2D<uint16_t> Render(const Room& room) const {
@@ -99,9 +110,21 @@ TEST_F(FloorDetectorTest, FindsTheFloorBeforeAnyWall) {
     }
 }
 
+// The bed fills most of the picture's lowest third.
+TEST_F(FloorDetectorTest, ABedIsNoFloor) {
+  Simulation::Scene scene;
+  scene.camera = {.height = 1300, .pitch = 15};
+  scene.boxes = {{.x = 0, .z = 1900, .width = 1800, .height = 450, .depth = 1600}};
+  Init(2, true);
+  const Array2D<uint16_t> shift = Render(scene);
+  m_detector.Update(shift, shift, false, {});
+  ASSERT_TRUE(m_detector.IsValid());
+  EXPECT_NEAR(HeightAboveFloor(), 1300, 50);
+}
+
 TEST_F(FloorDetectorTest, MarksTheFloorOfTheFrame) {
   Init(2, true);
-  const Array2D<uint16_t> background = Render({});
+  const Array2D<uint16_t> background = Render(Room());
   Array2D<uint16_t> shift = background;
   shift.Fill({70, 20, 89, 119}, 500);  // somebody in front of it
   m_detector.Update(background, shift, false, {});

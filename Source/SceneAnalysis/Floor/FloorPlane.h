@@ -44,7 +44,8 @@ struct FloorPlane {
   ShiftPlane plane;
   XnPoint3D point{};           // on the plane, mm
   XnVector3D normal{1, 0, 0};  // up
-  float score = 0;             // for pixels on the plane, against those below it
+  FloorCounts counts;          // of the pixels on the plane and below it
+  float score = 0;             // for the former, against the latter
   bool valid = false;
   Array2D<uint16_t> mask;  // OnFloor and BelowFloor
 
