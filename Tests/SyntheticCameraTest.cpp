@@ -119,6 +119,15 @@ TEST(SyntheticCamera, RefusesFramesAndModesThatDoNotFit) {
   EXPECT_EQ(mode.nXRes, 640u);
 }
 
+TEST(SyntheticCamera, ShowsNothingBetweenAChangeOfModeAndTheNextFrame) {
+  Scene scene;
+  scene.camera = {.columns = 320, .rows = 240};
+  TestCamera camera(scene.camera);
+  camera.Show(scene.Render(0));
+  ASSERT_EQ(camera.depth.SetMapOutputMode({640, 480, 30}), XN_STATUS_OK);
+  EXPECT_THAT(Pixels(camera.depth), testing::Each(0));
+}
+
 TEST(SyntheticCamera, RaisesItsEvents) {
   TestCamera camera;
   int generating = 0, modes = 0, mirrors = 0, data = 0, viewPoints = 0;

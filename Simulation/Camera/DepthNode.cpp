@@ -18,6 +18,7 @@ constexpr int FramesPerSecond = 30;
 constexpr std::chrono::nanoseconds FrameTime = std::chrono::nanoseconds(std::chrono::seconds(1)) / FramesPerSecond;
 constexpr XnMapOutputMode Modes[] = {
     {640, 480, FramesPerSecond}, {320, 240, FramesPerSecond}, {320, 200, FramesPerSecond}};
+constexpr XnMapOutputMode LargestRecordedMode = {1280, 1024, FramesPerSecond};
 
 XnUInt64 TimeOf(XnUInt32 frame) {
   return XnUInt64{frame} * 1000000 / FramesPerSecond;
@@ -42,6 +43,9 @@ DepthNode::DepthNode(const XnChar* instanceName)
       m_nMaxDepth(Device::MaxDepth),
       m_strViewPoint(instanceName),
       m_scene(BuiltInScene()) {
+  // Until the next frame the framework hands out the picture's old address, whatever the mode: it must not move.
+  for (DepthFrame* frame : {&m_current, &m_next})
+    frame->pixels.reserve(PixelCount(LargestRecordedMode));
   ChangeMode(Modes[0]);
   const std::vector<uint16_t> toDepth = Device::ShiftToDepth();
   const std::vector<uint16_t> toShift = Device::DepthToShift();

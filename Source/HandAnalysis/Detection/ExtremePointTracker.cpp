@@ -14,7 +14,7 @@ constexpr const char* LogMask = "ExtremePointTracker";
 
 using S = ExtremePointSettings;
 constexpr Setting<S> HeadTrackerSettings[] = {
-    {"M_nMaxIterations", &S::maxIterations},
+    {"M_nMaxIterations", &S::maxIterations, 0, 100},
     {"M_fDistanceThresholdRW", &S::convergenceDistance},
 };
 

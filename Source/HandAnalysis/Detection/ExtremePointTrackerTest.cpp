@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "HandAnalysis/TestPerson.h"
+#include "SensorUtilities/Settings/TestFile.h"
 
 namespace {
 
@@ -58,6 +59,17 @@ TEST(ExtremePointTracker, ReachesFartherWhenAsked) {
     tracker.Update(scene.Frame(1));
     EXPECT_EQ(tracker.IsActive(), extraPixels > 0);
   }
+}
+
+TEST(ExtremePointTracker, ComesToAnEndWhateverTheSettingsAskFor) {
+  const TestFile file("[HeadTracker]\nM_nMaxIterations=2147483647\nM_fDistanceThresholdRW=-1\n");
+  TestDepthScene scene;
+  scene.AddBall({0, 0, 1500}, 100);
+  ExtremePointTracker tracker(35, 200);
+  tracker.ReadConfig(file.Path(), false);
+  tracker.Start(scene.Frame(1), {0, 0, 1400}, 150);
+  tracker.Update(scene.Frame(1));
+  EXPECT_TRUE(tracker.IsActive());
 }
 
 }  // namespace

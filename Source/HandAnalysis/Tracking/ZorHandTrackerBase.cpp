@@ -14,7 +14,7 @@ namespace {
 
 using S = HandTrackerBaseSettings;
 constexpr Setting<S> BaseSettings[] = {
-    {"MaxIterations", &S::maxIterations},
+    {"MaxIterations", &S::maxIterations, 0, 100},
     {"LostTrackingRecoveryTimeLimit", &S::lostTimeLimit},
     {"ConvergenceDistanceThreshold", &S::convergenceDistance},
 };

@@ -11,6 +11,7 @@ namespace {
 class ScriptedTracker : public ZorHandTrackerBase {
 public:
   std::optional<XnPoint3D> hand;
+  float tremble = 0;  // mm to the side in every other step
   int iterations = 0;
 
   void Follow(const ZoDepthMapContainer& frame) {
@@ -23,6 +24,7 @@ private:
     ++iterations;
     if (!hand) return false;
     position = *hand;
+    if (iterations % 2 == 0) position.X += tremble;
     return true;
   }
 };
@@ -91,6 +93,19 @@ TEST_F(HandTrackerBaseTest, ReadsTheSectionOfItsName) {
   // At the start of the frame the box was 30 + 33 mm high above the hand's middle, and 40 + 33 below.
   EXPECT_EQ(tracker.DepthBounds().min, 1500 - 50 - 33 - 1);
   EXPECT_EQ(tracker.DepthBounds().max, 1500 + 60 + 33);
+}
+
+TEST_F(HandTrackerBaseTest, TakesNoMoreThanAHundredSteps) {
+  for (const auto& [asked, taken] : {std::pair{100, 100}, {101, 5}}) {
+    const TestFile file("[BaseTracker]\nMaxIterations=" + std::to_string(asked));
+    ScriptedTracker restless;
+    restless.ReadConfig(file.Path(), false);
+    restless.hand = XnPoint3D{30, 0, 1500};
+    restless.tremble = 50;
+    restless.Activate(scene.Frame(1), {0, 0, 1500});
+    restless.Follow(scene.Frame(2));
+    EXPECT_EQ(restless.iterations, taken) << asked;
+  }
 }
 
 }  // namespace

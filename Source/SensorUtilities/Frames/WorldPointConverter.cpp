@@ -7,7 +7,9 @@
 
 namespace {
 
-constexpr float MaxFocalLength = 100'000;  // in pixels; it still has room for its fraction bits
+// "ZPPS" / "ZPD" for fields of view from 7 to 162 degrees. Beyond them sizes and areas overflow their whole numbers.
+constexpr float MinPixelAngle = 1e-4f;
+constexpr float MaxPixelAngle = 1e-2f;
 
 [[noreturn]] void Fail(const char* property, XnStatus status) {
   throw SensorError(std::string("GetProperty: ") + property + " ERROR: " + xnGetStatusString(status));
@@ -46,8 +48,11 @@ WorldPointConverter::WorldPointConverter(int width, int height, float zeroPlaneP
       m_fFactor(zeroPlanePixelSize * (1280 / static_cast<float>(width)) / zeroPlaneDistance) {
   if (!std::isfinite(zeroPlanePixelSize) || zeroPlanePixelSize <= 0) Fail("zero plane pixel size", XN_STATUS_BAD_PARAM);
   if (!std::isfinite(zeroPlaneDistance) || zeroPlaneDistance <= 0) Fail("zero plane distance", XN_STATUS_BAD_PARAM);
+  const float pixelAngle = zeroPlanePixelSize / zeroPlaneDistance;
+  if (pixelAngle < MinPixelAngle || pixelAngle > MaxPixelAngle)
+    throw SensorError("The depth node's \"ZPPS\" and \"ZPD\" give no possible field of view");
 
-  const float focalLength = std::min(1 / m_fFactor, MaxFocalLength);
+  const float focalLength = 1 / m_fFactor;
   m_nFocalLength = Truncate(focalLength);
   m_nFocalLengthQ14 = ToFixedPoint(focalLength, 0) << PixelsPerMmBits;
 

@@ -49,6 +49,14 @@ TEST(WorldPointConverter, RefusesACameraWithoutGeometry) {
     EXPECT_THROW(WorldPointConverter(640, 480, pixelSize, 120, 10000), SensorError) << pixelSize;
 }
 
+TEST(WorldPointConverter, RefusesAbsurdOptics) {
+  for (const float pixelSize : {1e-30f, 0.0119f, 1.21f, 1e6f, 1e30f})
+    EXPECT_THROW(WorldPointConverter(640, 480, pixelSize, 120, 10000), SensorError) << pixelSize;
+  EXPECT_THROW(WorldPointConverter(640, 480, 0.1042f, 1.8e19f, 10000), SensorError);
+  for (const float pixelSize : {0.0121f, 1.19f})
+    EXPECT_NO_THROW(WorldPointConverter(640, 480, pixelSize, 120, 10000)) << pixelSize;
+}
+
 TEST(WorldPointConverter, WholeNumbersAreRoundedOrTruncatedAsNamed) {
   const WorldPointConverter converter(160, 120, 0.125f, 128, 10000);  // at 1376 mm a pixel is 10.75 mm wide
   EXPECT_EQ(converter.FocalLength(), 128);
