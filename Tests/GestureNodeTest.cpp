@@ -48,14 +48,16 @@ public:
   xn::GestureGenerator node;
   std::map<std::string, int> recognized, progress, stages;  // how often
   XnPoint3D position = {0, 0, 0};                           // of the last recognised gesture
+  XnPoint3D endPosition = {0, 0, 0};                        // of the hand that made it
   std::function<void()> onRecognized = [] {};
 
 private:
   static Gestures& Self(void* cookie) { return *static_cast<Gestures*>(cookie); }
   static void XN_CALLBACK_TYPE OnRecognized(xn::GestureGenerator&, const XnChar* gesture, const XnPoint3D* position,
-                                            const XnPoint3D*, void* cookie) {
+                                            const XnPoint3D* endPosition, void* cookie) {
     ++Self(cookie).recognized[gesture];
     Self(cookie).position = *position;
+    Self(cookie).endPosition = *endPosition;
     Self(cookie).onRecognized();
   }
   static void XN_CALLBACK_TYPE OnProgress(xn::GestureGenerator&, const XnChar* gesture, const XnPoint3D*, XnFloat share,
@@ -178,6 +180,35 @@ TEST_P(GestureMethodTest, IgnoresSmallMovements) {
 
 INSTANTIATE_TEST_SUITE_P(Direct, GestureMethodTest, testing::Values(false));
 INSTANTIATE_TEST_SUITE_P(Robust, GestureMethodTest, testing::Values(true));
+
+TEST(GestureNode, TellsWhereAWaveWasMadeAndWhereTheHandIsNow) {
+  Scene scene = SceneWithVisitor();
+  scene.people[0].Wave(Right);
+  TestCamera camera(scene.camera);
+  Gestures gestures(camera);
+  Check(gestures.node.AddGesture("Wave", nullptr), "Wave");
+  const XnPoint3D middle = scene.Render(scene.people[0].Length()).people[0].joints[XN_SKEL_RIGHT_HAND];
+  XnPoint3D palm = {0, 0, 0};
+  for (int i = 0; i < scene.people[0].Length() && gestures.recognized.empty(); ++i) {
+    const Frame& frame = scene.Render(i);
+    camera.Show(frame);
+    palm = frame.people[0].joints[XN_SKEL_RIGHT_HAND];
+  }
+  ASSERT_EQ(gestures.recognized["Wave"], 1);
+  EXPECT_NEAR(gestures.endPosition.X, palm.X, 30);
+  EXPECT_NEAR(gestures.position.X, middle.X, 30);
+}
+
+TEST(GestureNode, FindsWhatThePersonOfTheBuiltInSceneDoes) {
+  Scene scene = BuiltInScene();
+  TestCamera camera(scene.camera);
+  Gestures gestures(camera);
+  for (const char* gesture : {"Click", "Wave"})
+    Check(gestures.node.AddGesture(gesture, nullptr), gesture);
+  camera.Play(scene, 0, scene.people[0].Length());
+  EXPECT_GE(gestures.recognized["Wave"], 1);
+  EXPECT_EQ(gestures.recognized["Click"], 2);
+}
 
 // The hand that pushes is at (270, 200), from 1200 to 1550 mm away.
 TEST(GestureNode, OnlyReportsGesturesInTheirArea) {

@@ -1,6 +1,10 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+#include <chrono>
 #include <cmath>
+#include <functional>
+#include <future>
 #include <limits>
 #include <string>
 #include <utility>
@@ -33,9 +37,13 @@ public:
   std::vector<std::string> events;  // since somebody last emptied them
   XnPoint3D position = {0, 0, 0};
   XnDirection edge = XN_DIRECTION_ILLEGAL;
+  std::function<void()> onNextEvent;  // what the application does in it
 
 private:
-  void Note(const char* event, XnUserID id) { events.push_back(event + std::to_string(id)); }
+  void Note(const char* event, XnUserID id) {
+    events.push_back(event + std::to_string(id));
+    if (onNextEvent) std::exchange(onNextEvent, nullptr)();
+  }
 
   static Hands& Self(void* cookie) { return *static_cast<Hands*>(cookie); }
   static void XN_CALLBACK_TYPE OnCreated(xn::HandsGenerator&, XnUserID id, const XnPoint3D*, XnFloat, void* cookie) {
@@ -62,9 +70,9 @@ float Distance(const XnPoint3D& a, const XnPoint3D& b) {
   return std::hypot(a.X - b.X, a.Y - b.Y, a.Z - b.Z);
 }
 
-Scene SceneWithRaisedHands(float x = 0) {
+Scene SceneWithRaisedHands() {
   Scene scene;
-  scene.people = {Person(x, 2700).Take(Psi(), 100)};
+  scene.people = {Person(0, 2700).Take(Psi(), 100)};
   return scene;
 }
 
@@ -157,14 +165,85 @@ TEST(HandsNode, WorksOnTheFirstFrameOfARecording) {
 }
 
 TEST(HandsNode, TellsWhereAHandLeavesThePicture) {
-  // The hand on the side of the larger x touches the right edge.
-  Scene scene = SceneWithRaisedHands(960);
+  const struct {
+    Camera view;
+    float x;  // of the person
+    XnSkeletonJoint hand;
+    XnDirection edge;
+  } cases[] = {
+      {{.height = 1300}, 0, XN_SKEL_RIGHT_HAND, XN_DIRECTION_ILLEGAL},
+      {{.height = 1300}, 960, XN_SKEL_RIGHT_HAND, XN_DIRECTION_RIGHT},
+      {{.height = 1300}, -960, XN_SKEL_LEFT_HAND, XN_DIRECTION_LEFT},
+      {{.height = 700}, 0, XN_SKEL_RIGHT_HAND, XN_DIRECTION_UP},
+      {{.height = 2850}, 0, XN_SKEL_RIGHT_HAND, XN_DIRECTION_DOWN},
+  };
+  for (const auto& c : cases) {
+    Scene scene;
+    scene.camera = c.view;
+    scene.people = {Person(c.x, 2700).Take(Psi(), 100)};
+    TestCamera camera;
+    Hands hands(camera);
+    camera.Play(scene, 28, 30);
+    hands.node.StartTracking(scene.Render(29).people[0].joints[c.hand]);
+    camera.Show(scene.Render(30));
+    EXPECT_THAT(hands.events, ElementsAre("created 1", "updated 1")) << c.edge;
+    EXPECT_EQ(hands.edge, c.edge);
+  }
+}
+
+TEST(HandsNode, SmoothingKeepsAHandStillThatMovesALittle) {
+  Scene scene;
+  scene.people = {Person(0, 2700).Wave(Right, 2, 100)};
+  for (const float smoothing : {0.0f, 1.0f}) {
+    TestCamera camera;
+    Hands hands(camera);
+    ASSERT_EQ(hands.node.SetSmoothing(smoothing), XN_STATUS_OK);
+    camera.Play(scene, 28, 30);
+    hands.node.StartTracking(RightPalm(scene.Render(29)));
+    camera.Show(scene.Render(30));
+    const XnPoint3D start = hands.position;
+    float farthest = 0;
+    for (int frame = 31; frame < 50; ++frame) {
+      camera.Show(scene.Render(frame));
+      farthest = std::max(farthest, Distance(hands.position, start));
+    }
+    EXPECT_EQ(farthest > 20, smoothing == 0) << farthest << " mm with " << smoothing;
+  }
+}
+
+// As an application does whose callback runs its event loop.
+TEST(HandsNode, RefusesAnUpdateFromInsideItsOwn) {
+  Scene scene = SceneWithRaisedHands();
   TestCamera camera;
   Hands hands(camera);
-  camera.Play(scene, 0, 30);
+  camera.Play(scene, 28, 30);
   hands.node.StartTracking(RightPalm(scene.Render(29)));
+  hands.onNextEvent = [&] {
+    camera.Feed(scene.Render(31));
+    EXPECT_NE(camera.context.WaitAndUpdateAll(), XN_STATUS_OK);
+  };
   camera.Show(scene.Render(30));
-  EXPECT_EQ(hands.edge, XN_DIRECTION_RIGHT) << RightPalm(scene.Render(30)).X;
+  EXPECT_THAT(hands.events, ElementsAre("created 1", "updated 1"));
+  camera.Show(scene.Render(32));
+  EXPECT_THAT(hands.events, ElementsAre("created 1", "updated 1", "updated 1"));
+}
+
+// They share their module's detectors.
+TEST(HandsNode, TakesTurnsWithANodeOnAnotherThread) {
+  Scene scene = SceneWithRaisedHands(), otherScene;
+  TestCamera camera, otherCamera;
+  Hands hands(camera), otherHands(otherCamera);
+  camera.Play(scene, 28, 30);
+  hands.node.StartTracking(RightPalm(scene.Render(29)));
+  const Frame& otherFrame = otherScene.Render(0);
+  std::future<void> otherUpdate;
+  hands.onNextEvent = [&] {
+    otherUpdate = std::async(std::launch::async, [&] { otherCamera.Show(otherFrame); });
+    EXPECT_EQ(otherUpdate.wait_for(std::chrono::milliseconds(200)), std::future_status::timeout);
+  };
+  camera.Show(scene.Render(30));
+  ASSERT_TRUE(otherUpdate.valid());
+  EXPECT_NO_THROW(otherUpdate.get());
 }
 
 TEST(HandsNode, StopsWithGeneration) {

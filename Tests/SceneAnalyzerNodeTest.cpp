@@ -91,6 +91,38 @@ INSTANTIATE_TEST_SUITE_P(, SceneAnalyzerModesTest,
                                          Mode{"Quality", 320, 240, false}, Mode{"Speed", 640, 480, false},
                                          Mode{"Speed", 320, 240, true}));
 
+TEST(SceneAnalyzerNode, ThePreferenceChangesTheLabels) {
+  const auto labelsWith = [](const std::string& preference) {
+    TestRegistry registry;
+    registry.Configure("FeatureExtraction.ini", "[Generator]\nPreference=" + preference + "\n");
+    Scene scene = SomebodyWalksIn();
+    TestCamera camera(scene.camera);
+    xn::SceneAnalyzer analyzer;
+    Check(analyzer.Create(camera.context), "scene node");
+    camera.Play(scene, 0, 70);
+    return Labels(analyzer);
+  };
+  EXPECT_TRUE(labelsWith("Speed") != labelsWith("Quality"));
+}
+
+TEST(SceneAnalyzerNode, FailsOnceANewerOneHasTakenAnotherCamera) {
+  Scene empty, visited = SomebodyWalksIn();
+  TestCamera first, second;
+  xn::SceneAnalyzer older, newer;
+  ASSERT_EQ(older.Create(first.context), XN_STATUS_OK);
+  first.Show(empty.Render(0));
+  ASSERT_EQ(newer.Create(second.context), XN_STATUS_OK);
+  testing::internal::CaptureStderr();
+  for (int i = 1; i < 70; ++i) {
+    second.Show(visited.Render(i));
+    first.Feed(empty.Render(i));
+    EXPECT_NE(first.context.WaitAndUpdateAll(), XN_STATUS_OK) << i;
+  }
+  EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("one camera at a time"));
+  EXPECT_EQ(std::ranges::max(Labels(older)), 0);
+  EXPECT_EQ(std::ranges::max(Labels(newer)), 1);
+}
+
 TEST(SceneAnalyzerNode, ARecordingThatStartsOverShowsTheSameUsersAgain) {
   Scene scene = SomebodyWalksIn();
   TestCamera camera(scene.camera);

@@ -165,6 +165,29 @@ TEST_F(SceneTest, ABumpedCameraStartsAnew) {
   EXPECT_NE(IdOf(0), 0);
 }
 
+TEST_F(SceneTest, NobodyIsNewForASecondAfterABump) {
+  constexpr int Bump = 40;
+  Person ann(-1900, 2500);
+  ann.Wait(Bump + 4).WalkTo(0, 2500);
+  scene.boxes = {{-1000, 3800, 700, 1800, 500}, {1000, 3600, 700, 1800, 500}};
+  scene.people = {ann};
+  ShowUntil(Bump);
+  scene.camera.pan = 4;
+  ShowUntil(Bump + Second);
+  EXPECT_EQ(LabelledPixels(), 0);
+  ShowUntil(ann.Length());
+  EXPECT_NE(IdOf(0), 0);
+}
+
+// He was learnt as a part of the room and never comes in front of it.
+TEST_F(SceneTest, SomebodyWhoBacksAwayIsFoundByHisMotion) {
+  Person ann(0, 2500);
+  ann.Wait(40).Do(Second, [](Stance& stance, int frame) { stance.z += 20.0f * static_cast<float>(frame); });
+  scene.people = {ann};
+  ShowUntil(ann.Length());
+  EXPECT_EQ(IdOf(0), 1);
+}
+
 TEST_F(SceneTest, UsersSurviveABlockedView) {
   Person ann(-2200, 2500);
   ann.Wait(Second).WalkTo(0, 2500).Wait(6 * Second);

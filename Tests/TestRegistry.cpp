@@ -24,11 +24,16 @@ void ForEachValue(std::string& xml, const std::string& attribute, Function chang
   }
 }
 
+// The modules read a file of settings only once.
+std::filesystem::path NewFolder() {
+  static int count = 0;
+  return std::filesystem::temp_directory_path() /
+         ("TestRegistry" + std::to_string(getpid()) + "-" + std::to_string(++count));
+}
+
 }  // namespace
 
-TestRegistry::TestRegistry()
-    : m_strBuildRegistry(std::getenv(Variable)),
-      m_folder(std::filesystem::temp_directory_path() / ("TestRegistry" + std::to_string(getpid()))) {
+TestRegistry::TestRegistry() : m_strBuildRegistry(std::getenv(Variable)), m_folder(NewFolder()) {
   std::filesystem::create_directories((m_folder / ModuleList).parent_path());
   std::ostringstream text;
   text << std::ifstream(std::filesystem::path(m_strBuildRegistry) / ModuleList).rdbuf();

@@ -79,6 +79,13 @@ TEST_P(ZorClickGestureRecognizerTest, OtherMovementsAreNone) {
   hand.Wave(300, 0.8f, 5);
   hand.MoveBy({0, 250, 0}, 0.4f);
   hand.MoveBy({0, -250, 0}, 0.4f);
+  for (const XnVector3D way : {XnVector3D{300, 0, -180}, {0, -350, -180}}) {  // deep enough, but past the sensor
+    hand.Rest(1);
+    hand.MoveBy(way, 0.5f);
+    hand.Rest(0.2f);
+    hand.MoveBy(-way, 0.5f);
+    hand.Rest(1);
+  }
   hand.Wander(60);
   EXPECT_EQ(hand.Recognized(), 0);
 }

@@ -44,6 +44,8 @@ public:
   bool StopTracking(uint32_t id);
   void StopTrackingAll();
 
+  int WorkingResolution() const { return m_scene.frames.Resolution(); }  // of the last frame
+
 private:
   // A hand from its start to its end. An ended one stays in the list as long as somebody walks it.
   struct Hand {

@@ -88,6 +88,16 @@ TEST_F(HandTrackerManagerTest, FollowsAHandFromItsStart) {
   EXPECT_THAT(Run(), IsEmpty());
 }
 
+TEST_F(HandTrackerManagerTest, FollowsNearHandsInSmallerPictures) {
+  for (const auto& [distance, resolution] : {std::pair<float, int>{2400, QQVGA}, {2700, QVGA}}) {
+    ShowHands({{0, 100, distance}});
+    ASSERT_GT(Start({0, 100, distance}), 0u);
+    Run(2);
+    EXPECT_EQ(manager.WorkingResolution(), resolution) << distance;
+    manager.StopTrackingAll();
+  }
+}
+
 TEST_F(HandTrackerManagerTest, GivesAVanishedHandASecond) {
   ShowHands({Hand});
   Start(Hand);

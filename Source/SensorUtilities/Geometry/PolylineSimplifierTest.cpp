@@ -63,6 +63,14 @@ TEST(PolylineSimplifierTest, BluntTurnsAreNoCorners) {
   EXPECT_THAT(Simplify(Mode::Iterative, 0.81f, 6, chain).corners, ElementsAre(0, 2));
 }
 
+// The fourth point was a corner of the piece that it cut, and is a blunt turn between its final neighbours.
+TEST(PolylineSimplifierTest, CornersThatTurnOutBluntGo) {
+  const Points hill = {{0, 0, 0}, {3, 1, 0}, {7, 2, 0}, {9, 1, 0}, {11, -2, 0}};
+  const Result result = Simplify(Mode::Iterative, 0.9330127f, 1, {hill, hill, {}});
+  EXPECT_THAT(result.corners, ElementsAre(0, 2, 4));
+  EXPECT_THAT(result.references, ElementsAre(1, 2));
+}
+
 TEST(PolylineSimplifierTest, OnlyMarkedPointsCutAPieceThatHasThem) {
   const Points arch = {{0, 0, 0}, {0, 4, 0}, {1, 5, 0}, {2, 5, 0}, {3, 4, 0}, {3, 0, 0}};
   const uint8_t marks[] = {0, 1, 0, 0, 0, 0};
