@@ -1,13 +1,16 @@
 #include "SceneView.h"
 
+#include <algorithm>
 #include <cmath>
 #include <set>
 #include <sstream>
 #include <stdexcept>
+#include <string_view>
 
 namespace {
 
 constexpr int GestureFrames = 45;
+constexpr float SameHandMm = 250;
 constexpr float FloorTolerance = 0.02f;  // of the distance: depth gets coarser with it
 
 void Check(XnStatus status, const char* what) {
@@ -34,15 +37,20 @@ SceneView::SceneView(const char* recording) {
 }
 
 void SceneView::CreateNodes() {
+  const auto create = [&](XnProductionNodeType type, const char* name, xn::ProductionNode& node) {
+    if (m_context.CreateAnyProductionTree(type, nullptr, node) != XN_STATUS_OK) m_missingNodes.push_back(name);
+    return node.IsValid();
+  };
   XnCallbackHandle unused;
-  m_context.CreateAnyProductionTree(XN_NODE_TYPE_SCENE, nullptr, m_scene);
-  if (m_context.CreateAnyProductionTree(XN_NODE_TYPE_GESTURE, nullptr, m_gestures) == XN_STATUS_OK) {
+  create(XN_NODE_TYPE_SCENE, "scene", m_scene);
+  if (create(XN_NODE_TYPE_GESTURE, "gesture", m_gestures)) {
     m_gestures.RegisterGestureCallbacks(&OnGesture, nullptr, this, unused);
     for (const char* gesture : {"Click", "Wave", "RaiseHand"})
       m_gestures.AddGesture(gesture, nullptr);
   }
-  if (m_context.CreateAnyProductionTree(XN_NODE_TYPE_HANDS, nullptr, m_hands) == XN_STATUS_OK)
+  if (create(XN_NODE_TYPE_HANDS, "hands", m_hands))
     m_hands.RegisterHandCallbacks(&OnHand, &OnHand, &OnHandGone, this, unused);
+  if (!m_tracking.Create(m_context)) m_missingNodes.push_back("user");
 }
 
 void SceneView::NextFrame() {
@@ -75,27 +83,50 @@ std::vector<XnPoint3D> SceneView::Hands() const {
   return hands;
 }
 
+std::size_t SceneView::PeopleCount() const {
+  std::set<XnLabel> labels(m_users.Data(), m_users.Data() + m_users.XRes() * m_users.YRes());
+  labels.erase(0);
+  return labels.size();
+}
+
+// What matters most comes first: a narrow terminal cuts the line.
 std::string SceneView::Facts() const {
   std::ostringstream facts;
   facts << "frame " << m_depthFrame.FrameID();
-  if (m_scene.IsValid()) {
-    std::set<XnLabel> users(m_users.Data(), m_users.Data() + m_users.XRes() * m_users.YRes());
-    users.erase(0);
-    facts << ", " << users.size() << (users.size() == 1 ? " person" : " people");
-    if (m_hasFloor) facts << ", floor " << std::lround(HeightAbove(m_floor, {0, 0, 0})) << " mm below the camera";
+  for (const char* node : m_missingNodes)
+    facts << ", no " << node << " node";
+  const std::vector<XnUserID> users = m_tracking.Users();
+  for (const XnUserID user : users)
+    facts << ", user " << user << " " << m_tracking.StateOf(user);
+  if (users.empty() && m_scene.IsValid()) {
+    const std::size_t people = PeopleCount();
+    facts << ", " << people << (people == 1 ? " person" : " people");
   }
-  if (m_hands.IsValid()) facts << ", " << m_handPositions.size() << (m_handPositions.size() == 1 ? " hand" : " hands");
   if (m_gestureFrames > 0) facts << ", " << m_gesture << "!";
+  if (m_hands.IsValid()) facts << ", " << m_handPositions.size() << (m_handPositions.size() == 1 ? " hand" : " hands");
+  if (m_hasFloor) facts << ", floor " << std::lround(HeightAbove(m_floor, {0, 0, 0})) << " mm below the camera";
   return facts.str();
 }
 
 void XN_CALLBACK_TYPE SceneView::OnGesture(xn::GestureGenerator&, const XnChar* gesture, const XnPoint3D*,
                                            const XnPoint3D* end, void* self) {
   auto& view = *static_cast<SceneView*>(self);
-  view.m_gesture = gesture;
-  view.m_gestureFrames = GestureFrames;
+  // A raised hand is reported in every frame, and gives way to what somebody did on purpose.
+  const bool isDeliberate = gesture != std::string_view("RaiseHand");
+  if (isDeliberate || view.m_gestureFrames == 0 || view.m_gesture == gesture) {
+    view.m_gesture = gesture;
+    view.m_gestureFrames = GestureFrames;
+  }
   // Whoever makes a gesture has a hand to follow.
-  if (view.m_hands.IsValid() && view.m_handPositions.empty()) view.m_hands.StartTracking(*end);
+  const bool isWanted = isDeliberate ? !view.FollowsHandNear(*end) : view.m_handPositions.empty();
+  if (isWanted && view.m_hands.IsValid()) view.m_hands.StartTracking(*end);
+}
+
+bool SceneView::FollowsHandNear(const XnPoint3D& point) const {
+  return std::ranges::any_of(m_handPositions, [&](const auto& idAndHand) {
+    const XnPoint3D& hand = idAndHand.second;
+    return std::hypot(hand.X - point.X, hand.Y - point.Y, hand.Z - point.Z) < SameHandMm;
+  });
 }
 
 void XN_CALLBACK_TYPE SceneView::OnHand(xn::HandsGenerator&, XnUserID id, const XnPoint3D* position, XnFloat,

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "UserTracking.h"
+
 // What the registered modules see on a depth camera or in a recording. A module that is not there is left out.
 class SceneView {
 public:
@@ -17,6 +19,7 @@ public:
   int UserAt(XnUInt32 x, XnUInt32 y) const;  // 0 for nobody
   bool IsFloor(XnUInt32 x, XnUInt32 y) const;
   std::vector<XnPoint3D> Hands() const;  // in pixels
+  std::vector<Bone> Bones() const { return m_tracking.Bones(m_depth); }
   std::string Facts() const;
 
 private:
@@ -25,6 +28,8 @@ private:
   static void XN_CALLBACK_TYPE OnHand(xn::HandsGenerator&, XnUserID id, const XnPoint3D* position, XnFloat, void* self);
   static void XN_CALLBACK_TYPE OnHandGone(xn::HandsGenerator&, XnUserID id, XnFloat, void* self);
   void CreateNodes();
+  bool FollowsHandNear(const XnPoint3D& point) const;
+  std::size_t PeopleCount() const;
 
   xn::Context m_context;
   xn::Player m_player;
@@ -32,6 +37,8 @@ private:
   xn::SceneAnalyzer m_scene;
   xn::GestureGenerator m_gestures;
   xn::HandsGenerator m_hands;
+  UserTracking m_tracking;
+  std::vector<const char*> m_missingNodes;
 
   xn::DepthMetaData m_depthFrame;
   xn::SceneMetaData m_users;

@@ -5,7 +5,9 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
+#include <utility>
 
 namespace {
 
@@ -13,6 +15,25 @@ void Paint(std::string& out, int layer, Colour c) {
   char code[32];
   std::snprintf(code, sizeof code, "\x1b[%d;2;%d;%d;%dm", layer, c.r, c.g, c.b);
   out += code;
+}
+
+float DistanceToLine(ScreenPoint point, ScreenPoint from, ScreenPoint to) {
+  const float wayX = to.x - from.x, wayY = to.y - from.y;
+  const float x = point.x - from.x, y = point.y - from.y;
+  const float squaredLength = wayX * wayX + wayY * wayY;
+  const float share = squaredLength > 0 ? std::clamp((x * wayX + y * wayY) / squaredLength, 0.0f, 1.0f) : 0;
+  return std::hypot(x - share * wayX, y - share * wayY);
+}
+
+Colour Blend(Colour below, Colour above, float share) {
+  const auto blend = [=](float a, float b) { return static_cast<unsigned char>(std::lerp(a, b, share)); };
+  return {blend(below.r, above.r), blend(below.g, above.g), blend(below.b, above.b)};
+}
+
+// The first and the end of the pixels, out of so many, that lie within reach of the stretch from a to b.
+std::pair<int, int> PixelsAround(float a, float b, float reach, int count) {
+  const auto inside = [=](float at) { return static_cast<int>(std::fmin(std::fmax(at, 0), count)); };
+  return {inside(std::min(a, b) - reach), inside(std::max(a, b) + reach + 1)};
 }
 
 }  // namespace
@@ -52,6 +73,17 @@ bool Screen::Fit(int pictureWidth, int pictureHeight) {
   m_width = width, m_height = height, m_columns = size.ws_col;
   m_pixels.resize(static_cast<std::size_t>(m_width) * m_height);
   return m_height > 0;
+}
+
+void Screen::Stroke(ScreenPoint from, ScreenPoint to, float thickness, Colour colour, float opacity) {
+  const float reach = (thickness + 1) / 2;
+  const auto [left, right] = PixelsAround(from.x, to.x, reach, m_width);
+  const auto [top, bottom] = PixelsAround(from.y, to.y, reach, m_height);
+  for (int y = top; y < bottom; ++y)
+    for (int x = left; x < right; ++x) {
+      const float cover = reach - DistanceToLine({static_cast<float>(x), static_cast<float>(y)}, from, to);
+      if (cover > 0) At(x, y) = Blend(At(x, y), colour, std::min(cover, 1.0f) * opacity);
+    }
 }
 
 void Screen::Show(const std::string& line) {

@@ -8,6 +8,10 @@ struct Colour {
   bool operator==(const Colour&) const = default;
 };
 
+struct ScreenPoint {
+  float x, y;
+};
+
 // The terminal as a picture: each character shows two pixels, one above the other, with a line of text below.
 class Screen {
 public:
@@ -23,6 +27,8 @@ public:
   int Width() const { return m_width; }
   int Height() const { return m_height; }
   Colour& At(int x, int y) { return m_pixels[static_cast<std::size_t>(y) * m_width + x]; }
+  // A line with round ends and soft edges, in pixels; it may leave the picture. With an opacity of 1 it covers all.
+  void Stroke(ScreenPoint from, ScreenPoint to, float thickness, Colour colour, float opacity = 1);
 
   void Show(const std::string& line);
 

@@ -1,7 +1,7 @@
-// Shows in the terminal what the modules see: people in colour, the floor in green, hands as white dots.
+// Shows in the terminal what the modules see: people in colour with their skeletons in white, the floor in green,
+// followed hands as yellow dots.
 
 #include <algorithm>
-#include <chrono>
 #include <csignal>
 #include <iostream>
 #include <stdexcept>
@@ -11,11 +11,11 @@
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
-
 constexpr int FarthestShade = 6000;  // mm
-constexpr Colour Background = {255, 255, 255}, Floor = {190, 255, 190}, Hand = {255, 255, 255};
-constexpr Colour People[] = {{255, 160, 60}, {80, 170, 255}, {255, 110, 150}, {150, 220, 70}, {190, 130, 255}};
+constexpr float UncertainOpacity = 0.35f;
+constexpr Colour Background = {120, 135, 180}, Floor = {95, 175, 145}, Skeleton = {255, 255, 255},
+                 Hand = {255, 225, 60};
+constexpr Colour People[] = {{255, 160, 60}, {50, 150, 255}, {255, 110, 150}, {150, 220, 70}, {190, 130, 255}};
 
 volatile std::sig_atomic_t g_stop = 0;
 
@@ -24,7 +24,8 @@ Colour ColourAt(const SceneView& view, XnUInt32 x, XnUInt32 y) {
   if (depth == 0) return {0, 0, 0};
   const int user = view.UserAt(x, y);
   const Colour colour = user != 0 ? People[user % std::size(People)] : view.IsFloor(x, y) ? Floor : Background;
-  const int light = 100 - std::min(depth, FarthestShade) * 80 / FarthestShade;
+  const int fading = user != 0 ? 40 : 80;  // percent at the farthest: people stand out from the room
+  const int light = 100 - std::min(depth, FarthestShade) * fading / FarthestShade;
   const auto shade = [&](int part) { return static_cast<unsigned char>(part * light / 100); };
   return {shade(colour.r), shade(colour.g), shade(colour.b)};
 }
@@ -34,11 +35,18 @@ void Draw(const SceneView& view, Screen& screen) {
   for (int y = 0; y < screen.Height(); ++y)
     for (int x = 0; x < screen.Width(); ++x)
       screen.At(x, y) = ColourAt(view, x * width / screen.Width(), y * height / screen.Height());
-  for (const XnPoint3D& hand : view.Hands()) {
-    const int x = static_cast<int>(hand.X) * screen.Width() / static_cast<int>(width);
-    const int y = static_cast<int>(hand.Y) * screen.Height() / static_cast<int>(height);
-    if (0 <= x && x < screen.Width() && 0 <= y && y < screen.Height()) screen.At(x, y) = Hand;
+
+  const float scale = static_cast<float>(screen.Width()) / static_cast<float>(width);
+  const auto onScreen = [&](const XnPoint3D& pixel) { return ScreenPoint{pixel.X * scale, pixel.Y * scale}; };
+  const float line = std::max(0.8f, static_cast<float>(screen.Width()) / 200);  // pixels
+  for (const Bone& bone : view.Bones()) {
+    const float opacity = bone.isCertain ? 1 : UncertainOpacity;
+    screen.Stroke(onScreen(bone.from), onScreen(bone.to), line, Skeleton, opacity);
+    for (const XnPoint3D& joint : {bone.from, bone.to})
+      screen.Stroke(onScreen(joint), onScreen(joint), 2 * line, Skeleton, opacity);
   }
+  for (const XnPoint3D& hand : view.Hands())
+    screen.Stroke(onScreen(hand), onScreen(hand), 3.5f * line, Hand);
 }
 
 void ShowPicture(SceneView& view) {
@@ -51,14 +59,12 @@ void ShowPicture(SceneView& view) {
   }
 }
 
-// For a log or a pipe: a line a second, for ten seconds.
+// For a log or a pipe: a line a second for ten seconds, or longer on a machine that misses frames.
 void PrintFacts(SceneView& view) {
-  const auto start = Clock::now();
-  for (int second = 1; second <= 10 && !g_stop;) {
+  constexpr int Lines = 10, FramesPerLine = 30;
+  for (int frame = 1; frame <= Lines * FramesPerLine && !g_stop; ++frame) {
     view.NextFrame();
-    if (Clock::now() - start < std::chrono::seconds(second)) continue;
-    std::cout << view.Facts() << std::endl;
-    ++second;
+    if (frame % FramesPerLine == 0) std::cout << view.Facts() << std::endl;
   }
 }
 

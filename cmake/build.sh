@@ -16,12 +16,28 @@ install_packages() {
   "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
-# build PRESET [TARGET...]: says nothing but what is wrong.
+# Reads a build's output. A terminal gets the progress on one line; elsewhere it is said once that there is work.
+show_progress() {
+  local line said=
+  while IFS= read -r line; do
+    [[ $line == \[*\]\ Building* ]] || continue
+    if [ -t 1 ]; then
+      printf '\r\e[KBuilding %s' "${line%% *}"
+    elif [ -z "$said" ]; then
+      echo "Building"
+      said=yes
+    fi
+  done
+  if [ -t 1 ]; then printf '\r\e[K'; fi
+}
+
+# build PRESET [TARGET...]: says nothing but how far it is and what is wrong. Needs pipefail.
 build() {
   local preset=$1 log
   shift
   log=$(mktemp)
-  if ! { cmake --preset "$preset" && cmake --build --preset "$preset" ${1:+--target "$@"}; } >"$log" 2>&1; then
+  if ! { cmake --preset "$preset" && cmake --build --preset "$preset" ${1:+--target "$@"}; } 2>&1 |
+    tee "$log" | show_progress; then
     cat "$log"
     rm "$log"
     return 1

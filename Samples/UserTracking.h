@@ -1,0 +1,38 @@
+#pragma once
+
+#include <XnCppWrapper.h>
+
+#include <string>
+#include <vector>
+
+struct Bone {
+  XnPoint3D from;  // in pixels
+  XnPoint3D to;
+  bool isCertain;
+};
+
+// Calibrates whoever comes, by the pose if the user node needs one, and follows his skeleton from then on.
+class UserTracking {
+public:
+  UserTracking() = default;
+  UserTracking(const UserTracking&) = delete;  // the node's callbacks know its address
+  UserTracking& operator=(const UserTracking&) = delete;
+
+  // False when there is no user node with skeletons; there are no users then.
+  bool Create(xn::Context& context);
+
+  std::vector<XnUserID> Users() const;
+  const char* StateOf(XnUserID user) const;
+  std::vector<Bone> Bones(const xn::DepthGenerator& depth) const;  // of all who are tracked and in view
+
+private:
+  static void XN_CALLBACK_TYPE OnNewUser(xn::UserGenerator&, XnUserID user, void* self);
+  static void XN_CALLBACK_TYPE OnPose(xn::PoseDetectionCapability&, const XnChar*, XnUserID user, void* self);
+  static void XN_CALLBACK_TYPE OnCalibrationComplete(xn::SkeletonCapability&, XnUserID user, XnCalibrationStatus status,
+                                                     void* self);
+  void StartCalibration(XnUserID user);
+  bool IsInView(XnUserID user) const;
+
+  xn::UserGenerator m_node;
+  std::string m_pose;  // that a calibration needs; empty for none
+};
