@@ -60,6 +60,7 @@ private:
     LbsBodySizes sizes;
   };
 
+  static bool IsForearm(int bone) { return bone == LeftForearm || bone == RightForearm; }
   float Mean(Bone bone) const { return m_memory.bones[bone].Mean(); }
   float DeviationLimit(int bone) const;
   Observation ObserveBones(const LbsJointStates& joints, uint32_t frameId);

@@ -14,9 +14,8 @@ struct LbsEdgeSample {
   static int OrientationOf(float x, float y);
 
   SilhouetteWarp::WarpedPixel warped;
-  int orientation;  // of the way into the body
-  float inwardX;    // that way, as a unit vector of the picture; 0 when the contour has none
-  float inwardY;
+  int orientation;    // of the way into the body
+  ImagePoint inward;  // that way as a unit vector; (0, 0) when the contour runs along the line of sight
   Pixel real;
   int realDepth;
 };

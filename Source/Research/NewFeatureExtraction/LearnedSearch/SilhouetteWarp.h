@@ -60,8 +60,13 @@ public:
   float MeanMagnification() const { return m_meanMagnification; }
 
 private:
+  struct Magnified {
+    WarpedPixel pixel;  // before the shift
+    float factor;
+  };
+
+  std::optional<Magnified> Magnify(float x, float y, int depth) const;
   Rect2D WarpRows(const LbsInput& input, const LbsUserRegion& region, int firstRow, int lastRow);
-  WarpedPixel Magnify(float x, float y, float magnification, float warpedDepth) const;
   void ChooseShift(const Rect2D& box);
   Extent ShiftedExtent(const Rect2D& box) const;
   void Paint();
