@@ -14,7 +14,7 @@ class ArmCandidates {
 public:
   explicit ArmCandidates(const CandidateSettings& settings);
 
-  // The lists hold until the next call. Of a hand's direction only the float is read.
+  // The lists hold until the next call.
   const PerSide<ArmCandidateInfoArray>& Update(const PartialPose& partial, const BodyParameters& body,
                                                std::span<const HandCandidate> hands, const TrackedArms& tracked,
                                                const JointLimitTable& shoulderLimits);

@@ -72,7 +72,6 @@ void BodyPartDetector::AddFoot(const MedialAxisFootCandidate& found, float lower
   foot.m_nSource = CandidateSource::MedialAxis;
   foot.m_fConfidence = found.confidence;
   foot.m_position = found.foot;
-  foot.m_bHasDirection = true;
   foot.m_direction = found.axis;
   const XnPoint3D knee = BaseOf(foot, lowerLegLength);
   if (foot.m_position.Z < MinLegDepthMm || knee.Z < MinLegDepthMm) return;

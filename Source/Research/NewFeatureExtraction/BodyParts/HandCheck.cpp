@@ -142,7 +142,6 @@ std::optional<HandCandidate> DetectHand(const BodyPartDetectorSettings& settings
   hand.m_nSource = CandidateSource::ExtremePoint;
   hand.m_fConfidence = 1;
   hand.m_position = blob.tip;
-  hand.m_bHasDirection = true;
   hand.m_direction = *direction;
   hand.m_fScore = 1;
   return hand;

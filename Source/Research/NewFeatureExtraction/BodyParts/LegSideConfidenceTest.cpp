@@ -38,6 +38,12 @@ protected:
     labels.coarse.map.Fill({40, 0, 79, 59}, BodyLabel::RULeg);
   }
 
+  // Then each leg fits either hip.
+  void JoinHips() {
+    legs[LeftSide].root = legs[RightSide].root =
+        Midpoint(legs[LeftSide].root, legs[RightSide].root) + XnVector3D{0, 60, 0};
+  }
+
   TestTrackerScene test{Straddling()};
   TrackerFrame frame = test.Show(20);
   FittedTorso torso;
@@ -58,14 +64,21 @@ TEST_F(LegSideConfidenceTest, FallsForALegThatFitsOnlyTheOtherHip) {
 }
 
 TEST_F(LegSideConfidenceTest, WhereBothHipsWouldDoTheLabelsDecideIfTheArmsAreAccountedFor) {
-  legs[LeftSide].root = legs[RightSide].root =
-      Midpoint(legs[LeftSide].root, legs[RightSide].root) + XnVector3D{0, 60, 0};
+  JoinHips();
   LabelLegs();
   ExpectAfterUpdate(0.5f, 0.5f);
   arms[LeftSide].endObserved = arms[RightSide].endObserved = true;
   ExpectAfterUpdate(0.8f, 0.8f);
   labels.coarse.map.Fill(BodyLabel::LULeg);
   ExpectAfterUpdate(0.8f, 0.8f);
+}
+
+TEST_F(LegSideConfidenceTest, RisesForTheLegOnWhichBothKneesAreSeen) {
+  JoinHips();
+  LabelLegs();
+  arms[LeftSide].endObserved = arms[RightSide].endObserved = true;
+  legs[RightSide].middle = legs[LeftSide].middle * 1.1f;  // behind it
+  ExpectAfterUpdate(0.8f, 0.5f);
 }
 
 TEST_F(LegSideConfidenceTest, CrossedLegsLoseAll) {

@@ -45,7 +45,7 @@ HeadCandidate HeadAbove(const TrackerFrame& frame, const Frame3D& torso, std::sp
 
   HeadCandidate assumed;
   assumed.m_nSource = CandidateSource::Assumed;
-  assumed.m_position = expected - XnVector3D{0, 0, body.headSurfaceOffset};
+  assumed.m_position = HeadSurfaceAboveTorso(torso, body);
   if (expected.Z > 0)
     assumed.m_fRadius = frame.store.Converter(TrackedHead::Resolution).LengthToPixels(expected.Z, body.headHeight / 2);
   return assumed;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Research/NewFeatureExtraction/BodyParts/TestJointLimits.h"
 #include "Research/NewFeatureExtraction/Model/FittedTorso.h"
 #include "Research/NewFeatureExtraction/Model/TestTrackerScene.h"
 #include "SensorUtilities/Geometry/Quaternion.h"
@@ -108,6 +109,27 @@ TEST_F(PoseAssemblyTest, AMirroredTorsoMustExplainMoreHandsThanATrustedOne) {
   };
   EXPECT_EQ(mirroredAfter(CandidateSource::TorsoFitting), 0);
   EXPECT_GT(mirroredAfter(CandidateSource::TorsoDetector), 0);
+}
+
+TEST_F(PoseAssemblyTest, ASkeletonThatIsBackToFrontTurnsRoundWhenItsShouldersRefuseTheArms) {
+  settings.useShoulderJointLimits = true;
+  jointLimits = ShippedJointLimits();
+  for (const int side : BothSides) {
+    LimbPose& arm = truth.arms[side];
+    arm.end = arm.middle + XnVector3D{0, 0, -300};
+    Track(arms[OtherSide(side)], arm);
+  }
+  PartialPose backToFront = Partial(CandidateSource::MirroredTorso), turnedRound = Partial();
+  std::swap(backToFront.torso, turnedRound.torso);
+
+  const std::vector<PoseCandidate> poses = Build({backToFront, turnedRound});
+  ASSERT_EQ(std::ranges::count_if(poses, &PoseCandidate::valid), 1);
+  const PoseCandidate& valid = *std::ranges::find_if(poses, &PoseCandidate::valid);
+  EXPECT_TRUE(valid.mirrored);
+  for (const int side : BothSides) {
+    EXPECT_EQ(valid.pose.arms[side].end, truth.arms[side].end);
+    EXPECT_EQ(valid.armOrigins[side].source, CandidateSource::OtherSideTracker);
+  }
 }
 
 }  // namespace

@@ -29,12 +29,10 @@ enum class CandidateSource {
 struct BodyPartCandidate {
   CandidateSource m_nSource = CandidateSource::None;
   float m_fConfidence = 0;
-  bool m_bInvalid = false;  // of a tracker that only holds the limb where it was
 };
 
 struct TorsoCandidate : BodyPartCandidate {
   Frame3D m_frame;
-  Frame3DFP m_frameFP;
 };
 
 // How the head tracker came by its head.
@@ -56,10 +54,8 @@ struct LimbEndCandidate : BodyPartCandidate {
   bool m_bHasBasePoint = false;
   XnPoint3D m_basePoint{0, 0, 0};  // elbow or knee
   bool m_bHasRootPoint = false;
-  XnPoint3D m_rootPoint{0, 0, 0};  // the hip of a tracked leg
-  bool m_bHasDirection = false;    // in one of the two forms at least
-  XnVector3D m_direction{0, 0, 0};
-  Vector3DFP m_directionQ12;
+  XnPoint3D m_rootPoint{0, 0, 0};   // the hip of a tracked leg
+  XnVector3D m_direction{0, 0, 0};  // from elbow or knee to the end; a unit vector, or zero when it is not known
 };
 
 struct HandCandidate : LimbEndCandidate {

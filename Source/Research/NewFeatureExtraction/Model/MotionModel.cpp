@@ -73,11 +73,9 @@ void MotionModel::Reset() {
     arms[side].ClearHistory();
     legs[side].ClearHistory();
   }
-  lastObservationTime.reset();
 }
 
 void MotionModel::Predict(uint64_t timestamp) {
-  dt = SecondsBetween(lastObservationTime, timestamp);
   torso.Predict(timestamp, settings.MaxTorsoAngularSpeedRad);
   head.Predict(timestamp);
   for (int side : BothSides)
@@ -93,7 +91,6 @@ void MotionModel::AddObservation(const SkeletonPose& pose, uint64_t timestamp) {
     Observe(arms[side], pose.arms[side], timestamp);
     Observe(legs[side], pose.legs[side], timestamp);
   }
-  lastObservationTime = timestamp;
 }
 
 bool MotionModel::IsRotationWithinLimit(const Frame3D& frame) const {

@@ -59,9 +59,6 @@ struct MotionModel {
   PerSide<LimbMotion> arms;
   PerSide<LimbMotion> legs;
 
-  std::optional<uint64_t> lastObservationTime;
-  float dt = NoInterval;  // seconds since then
-
   // Forgets all observations; the predictions stay until the next are made.
   void Reset();
   // At the start of a frame.

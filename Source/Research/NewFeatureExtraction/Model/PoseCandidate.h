@@ -9,9 +9,7 @@ struct PartialPose {
   TorsoCandidate torso;  // as it was found, before it was turned towards the head
   HeadCandidate head;
 
-  bool IsTorsoTrusted() const {
-    return torso.m_nSource == CandidateSource::Tracker || torso.m_nSource == CandidateSource::TorsoFitting;
-  }
+  bool IsTorsoTrusted() const { return torso.m_nSource == CandidateSource::TorsoFitting; }
   // Left and right are exchanged against the tracked limbs.
   bool IsMirrored() const { return torso.m_nSource == CandidateSource::MirroredTorso; }
 };
@@ -27,13 +25,11 @@ struct PoseCandidate {
   SkeletonPose pose;
   bool valid = false;  // only valid ones are scored and chosen
 
-  bool trustedTorso = false;
-  bool mirrored = false;
+  bool trustedTorso = false;  // it was fitted, not guessed
+  bool mirrored = false;      // the torso was turned back to front
   bool legsCrossed = false;
-  bool legRaised = false;
+  bool legRaised = false;  // one foot is well above the other
   HeadCandidate head;
   PerSide<LimbOrigin> armOrigins;
   PerSide<LimbOrigin> legOrigins;
-
-  bool IsHeadFromTracker() const { return head.m_nSource == CandidateSource::Tracker; }
 };

@@ -21,10 +21,9 @@ struct TrackedLeg : TrackedLimb {
     FootCandidate foot;
     foot.m_nSource = CandidateSource::Tracker;
     foot.m_fConfidence = state == LimbState::Tracked ? 1 : 0;
-    foot.m_bInvalid = state == LimbState::Held;
     foot.m_position = end;
     foot.m_bEndObserved = endObserved;
-    foot.m_bHasBasePoint = foot.m_bHasRootPoint = foot.m_bHasDirection = true;
+    foot.m_bHasBasePoint = foot.m_bHasRootPoint = true;
     foot.m_basePoint = middle;
     foot.m_rootPoint = root;
     foot.m_direction = Normalize3(end - middle);
