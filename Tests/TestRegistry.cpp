@@ -61,6 +61,10 @@ void TestRegistry::Configure(const std::string& fileName, const std::string& tex
   std::ofstream(m_folder / fileName) << text;
 }
 
+void TestRegistry::Link(const std::filesystem::path& file) const {
+  std::filesystem::create_symlink(file, m_folder / file.filename());
+}
+
 std::filesystem::path TestRegistry::CopyModule(const std::string& name) {
   const std::string file = "lib" + name + ".so";
   ForEachValue(m_strModules, "path", [&](std::string& path) {

@@ -13,6 +13,8 @@ public:
   TestRegistry& operator=(const TestRegistry&) = delete;
 
   void Configure(const std::string& fileName, const std::string& text) const;
+  // Makes a file that lies elsewhere a part of the configuration.
+  void Link(const std::filesystem::path& file) const;
 
   // Has the module loaded from a copy in a folder of its own, and returns that folder.
   std::filesystem::path CopyModule(const std::string& name);

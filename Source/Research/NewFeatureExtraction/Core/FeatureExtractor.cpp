@@ -1,5 +1,7 @@
 #include "Research/NewFeatureExtraction/Core/FeatureExtractor.h"
 
+#include <utility>
+
 #include "Research/NewFeatureExtraction/Calibration/CalibrationBlob.h"
 
 FeatureExtractor::FeatureExtractor(FeatureExtractorSharedData& shared, XnUserID id)
@@ -26,6 +28,7 @@ FeatureExtractor::FeatureExtractor(FeatureExtractorSharedData& shared, XnUserID 
   m_user.id = static_cast<int>(id);
   m_calibrationData.body = m_settings.bodyParameters;
   m_motionModel.settings = m_settings.motionModel;
+  if (shared.lbsModel) m_pLbs = std::make_unique<LbsStep>(*shared.lbsModel, m_settings.lbs, m_settings.SSE);
   m_calibration.BeginComparison(SensorDataStore::Instance().RecordingSource(), m_user.id);
 }
 
@@ -34,28 +37,38 @@ void FeatureExtractor::StartPoseDetection() {
 }
 
 void FeatureExtractor::RequestCalibration() {
-  if (IsCalibrated())
+  if (IsCalibrated()) {
     EndCalibration(true);
-  else
+  } else if (m_pLbs) {
+    m_bLbsMode = true;
+    SignalCalibrationStart();
+  } else {
     SetMode(Mode::Calibrating);
+  }
 }
 
 void FeatureExtractor::AbortCalibration() {
+  if (m_pLbs && IsCalibrating()) return ResetCalibration();
   ResetTracking();
   if (IsCalibrating()) SetMode(Mode::NotTracking);
 }
 
 void FeatureExtractor::StartTracking() {
+  m_bLbsMode = m_pLbs && !m_calibrationData.valid;
   m_mode = Mode::Tracking;
   m_output.ClearConfidences(ChosenSkeleton());
 }
 
 void FeatureExtractor::StopTracking() {
+  // The search has a pose also for a user who is not tracked.
+  if (std::exchange(m_bLbsMode, false)) m_chosenPose.reset();
   SetMode(Mode::NotTracking);
 }
 
 void FeatureExtractor::ResetCalibration() {
   ResetTracking();
+  if (m_pLbs) m_pLbs->Reset();
+  m_bLbsMode = m_bChosenInLbsMode = false;
   m_calibration.Reset();
   m_calibrationState = {};
   m_calibrationData.valid = m_calibrationData.torsoModel.valid = false;
@@ -105,6 +118,7 @@ void FeatureExtractor::ResetTracking() {
   m_windowedPoseOptimizer.Reset();
   m_trackerSync.Reset();
   m_output.ResetTracking();
+  if (m_pLbs) m_pLbs->ResetTracking();
 }
 
 void FeatureExtractor::Notify(FeatureExtractorEventKind kind, bool success) {

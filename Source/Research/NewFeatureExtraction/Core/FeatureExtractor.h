@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -10,6 +11,7 @@
 #include "Research/NewFeatureExtraction/BodyParts/TorsoCandidates.h"
 #include "Research/NewFeatureExtraction/Calibration/Calibration.h"
 #include "Research/NewFeatureExtraction/Core/FeatureExtractorSharedData.h"
+#include "Research/NewFeatureExtraction/LearnedSearch/LbsStep.h"
 #include "Research/NewFeatureExtraction/Limbs/ArmTracker.h"
 #include "Research/NewFeatureExtraction/Limbs/HeadTracker.h"
 #include "Research/NewFeatureExtraction/Limbs/LegTracker.h"
@@ -28,7 +30,8 @@
 #include "Research/NewFeatureExtraction/Torso/TorsoModelJob.h"
 
 // One user's tracker: it owns the stages, runs them in their order (FeatureExtractorStages.cpp), leads through a
-// calibration (FeatureExtractorCalibration.cpp) and takes the node's requests (FeatureExtractor.cpp).
+// calibration by the pose (FeatureExtractorCalibration.cpp) or by the learned search (FeatureExtractorLbs.cpp), and
+// takes the node's requests (FeatureExtractor.cpp).
 //
 // Listeners make requests from inside the events. So the state is put in order before an event, and read anew after it.
 class FeatureExtractor {
@@ -56,10 +59,11 @@ public:
   const std::optional<PoseCandidate>& ChosenPose() const { return m_chosenPose; }
 
   Mode GetMode() const { return m_mode; }
-  bool IsTracking() const { return m_mode == Mode::Tracking; }
-  bool IsCalibrated() const { return m_calibrationData.valid; }
-  bool IsCalibrating() const { return m_calibrationState.calibrationStarted; }
-  bool IsInLbsMode() const { return false; }
+  // As the application sees them. With the learned search, calibrated means taken for a person.
+  bool IsTracking() const { return m_mode == Mode::Tracking && (!m_pLbs || m_pLbs->IsAccepted()); }
+  bool IsCalibrated() const { return m_pLbs ? m_pLbs->IsAccepted() : m_calibrationData.valid; }
+  bool IsCalibrating() const { return m_pLbs ? m_bLbsMode && !IsCalibrated() : m_calibrationState.calibrationStarted; }
+  bool IsInLbsMode() const { return m_bLbsMode; }
 
   // Of the pose for calibration.
   void StartPoseDetection();
@@ -110,12 +114,22 @@ private:
   uint32_t CutFailureBits(const TrackerFrame& frame) const;
   bool IsInCalibrationPose(const TrackerFrame& frame) const;
   void UpdateBodyMeasurement(const TrackerFrame& frame);
+  void UseDefaultTorsoModel();
   void WatchCalibrationPose(const TrackerFrame& frame);
   void FinalizeBodyParameters(const TrackerFrame& frame);
   void UpdateTorsoModelCreation(const TrackerFrame& frame);
   void SignalCalibrationStart();
   void EndCalibration(bool success);
   void NotifyTrackingEvents(const TrackerFrame& frame);
+
+  void UpdateLbsDetection(const TrackerFrame& frame);
+  void TakeLbsSkeleton(const TrackerFrame& frame);
+  void DecideHumanFromLbs(const TrackerFrame& frame);
+  void MeasureFromLbsSkeleton(const TrackerFrame& frame);
+  void FinishCalibration();
+  void RunLbs(const TrackerFrame& frame);
+  void HandOverFromLbs();
+  void FinishFrameLbsMode(const TrackerFrame& frame);
 
   void RunStages(const TrackerFrame& frame);
   bool IsTrackingGateOpen() const;
@@ -137,6 +151,8 @@ private:
   PoseDetection m_poseDetection;
   CalibrationState m_calibrationState;
   CalibrationData m_calibrationData;
+  bool m_bLbsMode = false;          // the learned search is in charge
+  bool m_bChosenInLbsMode = false;  // and yet the last pose was the tracker's own choice
 
   // This frame.
   FrameStamp m_stamp;
@@ -150,6 +166,7 @@ private:
   HeadVisibility m_headVisibility;
 
   // The stages, in their order.
+  std::unique_ptr<LbsStep> m_pLbs;  // only where there is a model
   SegmentGraph m_segmentGraph;
   Calibration m_calibration;
   HandFilter m_handFilter;

@@ -17,6 +17,7 @@ bool FeatureExtractor::IsBeingMeasured() const {
 }
 
 bool FeatureExtractor::IsMeasurementDue() const {
+  if (m_bLbsMode) return false;
   return m_settings.calibrationControl.alwaysRunCalibration || m_poseDetection.on || IsBeingMeasured();
 }
 
@@ -39,14 +40,18 @@ void FeatureExtractor::UpdateBodyMeasurement(const TrackerFrame& frame) {
     m_calibrationData.failureBits |= m_calibration.EstimateFromFrames(frame, m_segmentGraph.Result()).failureBits;
     m_calibrationData.failureBits |= CutFailureBits(frame);
   }
+  if (m_bLbsMode) return MeasureFromLbsSkeleton(frame);
   if (!IsBeingMeasured()) return;
 
-  if (m_settings.calibrationControl.computePoseBeforeCalibration && !m_calibrationData.torsoModel.valid) {
-    BuildDefaultTorsoModel(m_calibrationData.body, m_settings, m_calibrationData.torsoModel);
-    m_output.ResetToRestPose(frame.body, {0, 0, 0});
-  }
+  if (m_settings.calibrationControl.computePoseBeforeCalibration && !m_calibrationData.torsoModel.valid)
+    UseDefaultTorsoModel();
   WatchCalibrationPose(frame);
   if (!m_calibrationState.bodyMeasured) FinalizeBodyParameters(frame);
+}
+
+void FeatureExtractor::UseDefaultTorsoModel() {
+  BuildDefaultTorsoModel(m_calibrationData.body, m_settings, m_calibrationData.torsoModel);
+  m_output.ResetToRestPose(m_calibrationData.body, {0, 0, 0});
 }
 
 // A calibration starts with the pose, and fails when that is left for too long.
@@ -74,8 +79,8 @@ void FeatureExtractor::FinalizeBodyParameters(const TrackerFrame& frame) {
 
 void FeatureExtractor::UpdateTorsoModelCreation(const TrackerFrame& frame) {
   const TorsoModelJob::Result result =
-      m_torsoModelJob.Update(frame, m_calibration.Pose(), m_torsoDetector.Result(), m_candidates.parts.heads, false,
-                             m_calibrationState, m_calibrationData);
+      m_torsoModelJob.Update(frame, m_calibration.Pose(), m_torsoDetector.Result(), m_candidates.parts.heads,
+                             m_pLbs != nullptr, m_calibrationState, m_calibrationData);
   if (result.firstTorso) {
     m_candidates.fittedTorso = result.firstTorso;
     m_output.ResetToRestPose(frame.body, result.firstTorso->m_frame.origin);

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <memory>
+
 #include "Research/NewFeatureExtraction/BodyParts/JointLimitTable.h"
 #include "Research/NewFeatureExtraction/Core/FeatureExtractorEvents.h"
+#include "Research/NewFeatureExtraction/LearnedSearch/LbsModel.h"
 #include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
 #include "Research/NewFeatureExtraction/Settings/FeatureExtractorSettings.h"
 
@@ -11,6 +14,7 @@ class SceneAnalyzer;
 struct FeatureExtractorSharedData {
   FeatureExtractorSettings settings;
   JointLimits jointLimits;
+  std::unique_ptr<LbsModel> lbsModel;  // none when users calibrate by the pose
   int workLevel = QQVGA;
   FeatureExtractorEvents events;
 

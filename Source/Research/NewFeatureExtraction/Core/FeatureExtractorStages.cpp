@@ -21,6 +21,7 @@ void FeatureExtractor::Update(const FrameStamp& stamp) {
 }
 
 void FeatureExtractor::RunStages(const TrackerFrame& frame) {
+  if (m_bLbsMode) UpdateLbsDetection(frame);
   m_candidates.Clear();
   UpdateBodyMeasurement(frame);
   if (!frame.user.HasPixels()) {
@@ -28,9 +29,10 @@ void FeatureExtractor::RunStages(const TrackerFrame& frame) {
     if (m_chosenPose) ResetTracking();
   } else if (IsTrackingGateOpen()) {
     Preprocess(frame);
+    if (m_bLbsMode) RunLbs(frame);
     RunTracking(frame);
     DetectBodyParts(frame);
-    UpdateTorsoModelCreation(frame);
+    if (!m_bLbsMode) UpdateTorsoModelCreation(frame);
     if (CanChoosePose()) ChoosePose(frame);
   }
   FinishFrame(frame);
@@ -51,14 +53,19 @@ bool FeatureExtractor::CanChoosePose() const {
 void FeatureExtractor::Preprocess(const TrackerFrame& frame) {
   m_handFilter.Update(frame);
   m_medialAxis.Update(frame);
-  m_torsoDetector.DetectFromSilhouette(frame, m_handFilter.Result());
+  if (m_bLbsMode && (!m_bChosenInLbsMode || m_settings.lbs.BuildTorsoModelEveryFrame))
+    m_torsoDetector.DetectFromSkeleton(frame, m_handFilter.Result(), m_pLbs->Skeleton());
+  else
+    m_torsoDetector.DetectFromSilhouette(frame, m_handFilter.Result());
 }
 
 // What follows from the pose of the frame before.
 void FeatureExtractor::RunTracking(const TrackerFrame& frame) {
   const TorsoModel& torsoModel = m_calibrationData.torsoModel;
   m_motionModel.Predict(frame.timestamp);
-  m_previousPose = m_chosenPose;
+  // The learned search's pose is followed only once there is a model for it.
+  const bool canFollow = !m_bLbsMode || m_calibrationData.valid;
+  m_previousPose = canFollow ? m_chosenPose : std::nullopt;
   if (!m_previousPose) {
     m_bodySegmentation.Run(frame, {}, m_motionModel, torsoModel);
     return;
@@ -87,10 +94,12 @@ void FeatureExtractor::DetectBodyParts(const TrackerFrame& frame) {
 void FeatureExtractor::ChoosePose(const TrackerFrame& frame) {
   const TorsoModel& torsoModel = m_calibrationData.torsoModel;
   const BodyLabels& labels = m_bodySegmentation.Labels();
+  const Frame3D* learnedTorso = m_bLbsMode ? &m_pLbs->Skeleton().pose.torso : nullptr;
   auto& [parts, trackedHead, fittedTorso] = m_candidates;
-  m_torsoFitting.FitTorso({frame, torsoModel, m_torsoDetector.Result(), m_handFilter.Result(), labels, parts,
-                           trackedHead, m_headVisibility, m_armTracker.Arms(), m_motionModel, m_previousPose},
-                          fittedTorso);
+  m_torsoFitting.FitTorso(
+      {frame, torsoModel, m_torsoDetector.Result(), m_handFilter.Result(), labels, parts, trackedHead, m_headVisibility,
+       m_armTracker.Arms(), m_motionModel, m_previousPose, learnedTorso},
+      fittedTorso);
   UpdateLegSideConfidence(m_settings.legTracker, frame, fittedTorso, labels, m_armTracker.Arms(), m_legTracker.Legs());
 
   const auto torsos =
@@ -102,11 +111,13 @@ void FeatureExtractor::ChoosePose(const TrackerFrame& frame) {
       partialPoses);
   const auto scores = m_poseScoring.Update(frame, torsoModel, m_handFilter.Result().tips, PreviousSkeleton(), poses);
   m_chosenPose = m_windowedPoseOptimizer.Update(poses, scores, frame.body);
+  if (m_bLbsMode) HandOverFromLbs();
 }
 
 // Also without a pose: the skeletons then lose their confidence.
 void FeatureExtractor::FinishFrame(const TrackerFrame& frame) {
   if (m_chosenPose) m_headVisibility.CheckHeadReacquired(*m_chosenPose, frame.body);
+  if (m_bLbsMode) return FinishFrameLbsMode(frame);
   m_trackerSync.Update(frame, m_chosenPose, m_bodySegmentation.Labels(), m_calibrationData.torsoModel, m_armTracker,
                        m_legTracker, m_motionModel);
   m_output.FinishFrameTrackingMode(ChosenSkeleton(), PreviousSkeleton(), m_trackerSync.Facing(), frame.id, frame.body,

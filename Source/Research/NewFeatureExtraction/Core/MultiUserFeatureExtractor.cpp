@@ -37,6 +37,10 @@ void MultiUserFeatureExtractor::LoadConfig(const std::string& iniPath) {
   m_shared.levels.distanceTransformRes = m_shared.settings.resolutions.distanceTransformRes;
 }
 
+void MultiUserFeatureExtractor::InitLbs() {
+  m_shared.lbsModel = LbsModel::Create(m_shared.settings.lbs, m_strDataDirectory, SensorDataStore::Instance().Tables());
+}
+
 void MultiUserFeatureExtractor::SetRecordedUser(XnUserID id) {
   if (id == m_recordedUser) return;
   if (FeatureExtractor* tracker = FindUser(m_recordedUser)) tracker->StopRecording();

@@ -23,8 +23,9 @@ public:
   void Init(const xn::DepthGenerator& depth, SceneAnalyzer& sceneAnalyzer, const std::string& dataDirectory);
   // Before the first user is added.
   void LoadConfig(const std::string& iniPath);
-  void InitLbs() {}
-  bool HasLbs() const { return false; }
+  // Likewise. Loads the learned search if the settings ask for it and its files are sound.
+  void InitLbs();
+  bool HasLbs() const { return m_shared.lbsModel != nullptr; }
 
   FeatureExtractorEvents& Events() { return m_shared.events; }
   // For a new analyzer with the same settings.

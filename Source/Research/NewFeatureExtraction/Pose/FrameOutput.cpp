@@ -42,14 +42,12 @@ void FrameOutput::FinishFrameTrackingMode(const SkeletonPose* chosen, const Skel
   PlaceFixedSkeleton(body, settings);
 }
 
-void FrameOutput::FinishFrameLbsMode(const LbsFrameState& lbs, SkeletonPose* chosen,
-                                     std::optional<SkeletonPose>& previous, const BodyParameters& body,
+void FrameOutput::FinishFrameLbsMode(const LbsFrameState& lbs, SkeletonPose* chosen, const BodyParameters& body,
                                      const OutputSettings& settings) {
   if (!lbs.userHasPixels) {
     ClearConfidences(chosen);
     m_smoothedPose.pose.ClearConfidences();
   }
-  if (!lbs.resultValid) previous.reset();
   if (!lbs.userHasPixels || !lbs.resultValid || !chosen) return;
 
   Publish(*chosen);
@@ -61,7 +59,6 @@ void FrameOutput::FinishFrameLbsMode(const LbsFrameState& lbs, SkeletonPose* cho
   PlaceFixedSkeleton(body, settings);
 
   if (!lbs.calibrated) ClearConfidences(chosen);
-  previous = *chosen;
 }
 
 void FrameOutput::ValidateFrameOutput(SkeletonPose* chosen, bool recentOutputValid) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 
 #include "Research/NewFeatureExtraction/Pose/DistanceGate.h"
 #include "Research/NewFeatureExtraction/Pose/FixedSkeletonUpdate.h"
@@ -27,9 +26,11 @@ public:
   void FinishFrameTrackingMode(const SkeletonPose* chosen, const SkeletonPose* previous, FacingState facing,
                                uint32_t frameId, const BodyParameters& body, const OutputSettings& settings);
 
-  // The previous pose becomes the chosen one, or none when the search has no result.
-  void FinishFrameLbsMode(const LbsFrameState& lbs, SkeletonPose* chosen, std::optional<SkeletonPose>& previous,
-                          const BodyParameters& body, const OutputSettings& settings);
+  // Without a result or a chosen pose the skeletons stay as they are.
+  void FinishFrameLbsMode(const LbsFrameState& lbs, SkeletonPose* chosen, const BodyParameters& body,
+                          const OutputSettings& settings);
+  // Makes a pose the output pose at once, with all-or-nothing confidences; the other two skeletons do not follow.
+  void Publish(const SkeletonPose& pose);
 
   // Takes the confidences from a user who is too near, or whose recent output is not valid. Only the learned search
   // finds it so (IsRecentOutputValid), and only while it is in charge.
@@ -47,7 +48,6 @@ public:
   const PoseWithOrientations& OutputPose() const { return m_outputPose; }
 
 private:
-  void Publish(const SkeletonPose& pose);
   void PublishPrediction(const SkeletonPose& chosen, uint32_t frameId);
   void PlaceFixedSkeleton(const BodyParameters& body, const OutputSettings& settings);
   const PoseWithOrientations& SourcePose(const OutputSettings& settings) const {

@@ -20,7 +20,7 @@ protected:
   }
   void Search(const LbsFrameState& state, std::optional<SkeletonPose> pose) {
     chosen = pose;
-    output.FinishFrameLbsMode(state, Chosen(), previous, body, settings);
+    output.FinishFrameLbsMode(state, Chosen(), body, settings);
   }
   SkeletonPose* Chosen() { return chosen ? &*chosen : nullptr; }
   const SkeletonInterface& Shown() const { return output.Skeleton(settings); }
@@ -193,19 +193,17 @@ TEST_F(FrameOutputTest, TheLearnedSearchIsHardlySmoothedAndNothingIsGuessed) {
   EXPECT_NEAR(Shown().GetTorso().position.X, 355, 0.01f);
   EXPECT_EQ(Shown().GetHand(LeftSide).fConfidence, 0);
   EXPECT_TRUE(IsNear(Shown().GetThighOrientation(LeftSide).orientation, thigh));
-  EXPECT_EQ(previous.value().torso.origin.X, 356);
 }
 
 TEST_F(FrameOutputTest, WhenTheLearnedSearchIsNotBelieved) {
   Search({.userHasPixels = true, .resultValid = true}, TPose());
   EXPECT_EQ(Shown().GetTorso().fConfidence, 0) << "not yet taken for a person";
-  EXPECT_EQ(previous.value().torsoConfidence, 0);
+  EXPECT_EQ(chosen.value().torsoConfidence, 0);
 
   Search(Accepted, TPose());
   Search({.userHasPixels = true, .calibrated = true}, TPose({0, 0, 4000}));
   EXPECT_TRUE(IsNear(Shown().GetTorso().position, TPose().torso.origin)) << "a frame without a result";
   EXPECT_EQ(Shown().GetTorso().fConfidence, 1);
-  EXPECT_FALSE(previous);
 
   Search({.calibrated = true}, std::nullopt);
   EXPECT_EQ(Shown().GetTorso().fConfidence, 0) << "hidden";

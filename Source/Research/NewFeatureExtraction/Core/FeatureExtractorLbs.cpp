@@ -1,0 +1,81 @@
+// A tracker's steps while the learned search is in charge of its user.
+
+#include "Research/NewFeatureExtraction/Core/FeatureExtractor.h"
+
+// The search's skeleton stands in for the chosen pose until there is a model to choose one with.
+void FeatureExtractor::UpdateLbsDetection(const TrackerFrame& frame) {
+  if (!m_calibrationData.valid) {
+    if (m_pLbs->RunLbsDetector(frame)) TakeLbsSkeleton(frame);
+  } else if (m_settings.lbs.RunLBSEveryFrame) {
+    m_pLbs->RunLbsDetector(frame);
+  }
+  DecideHumanFromLbs(frame);
+  if (!m_chosenPose) m_bChosenInLbsMode = false;
+}
+
+void FeatureExtractor::TakeLbsSkeleton(const TrackerFrame& frame) {
+  const PoseWithOrientations& skeleton = m_pLbs->Skeleton();
+  m_chosenPose.emplace().pose = skeleton.pose;
+  m_output.Publish(skeleton.pose);
+  m_user.com = skeleton.GetTorso().position;
+  m_motionModel.AddObservation(skeleton.pose, frame.timestamp);
+}
+
+void FeatureExtractor::DecideHumanFromLbs(const TrackerFrame& frame) {
+  switch (m_pLbs->DecideHuman(frame.id)) {
+    case LbsStep::Verdict::None:
+      break;
+    case LbsStep::Verdict::Person:
+      EndCalibration(true);
+      // After the event: the node stops a user who counts as tracked then, and tracking may have been all that was
+      // asked for.
+      m_pLbs->Accept();
+      m_output.ResetToRestPose(frame.body, {0, 0, 0});
+      break;
+    case LbsStep::Verdict::NoPerson:
+      m_calibrationData.failureBits = CalibrationFailure::NonHuman;
+      EndCalibration(false);
+      m_calibrationData.failureBits = 0;
+      break;
+  }
+}
+
+// The body follows the search's estimate until a torso model has been made to fit it.
+void FeatureExtractor::MeasureFromLbsSkeleton(const TrackerFrame& frame) {
+  if (!m_pLbs->HasResult()) return;
+  FinishCalibration();
+  if (!m_calibrationData.valid && !m_calibrationData.torsoModel.valid)
+    m_pLbs->MeasureBody(frame, m_calibrationData.body);
+}
+
+void FeatureExtractor::FinishCalibration() {
+  const bool isDue =
+      m_settings.lbs.BuildTorsoModelEveryFrame || (IsBeingMeasured() && !m_calibrationState.bodyMeasured);
+  if (!isDue || !m_pLbs->IsBodyKnown()) return;
+  if (m_settings.calibrationControl.computePoseBeforeCalibration) UseDefaultTorsoModel();
+  m_calibrationState.bodyMeasured = true;
+}
+
+// Prepares the hand-over: a torso model along the skeleton, and limb trackers that will start from its limbs.
+void FeatureExtractor::RunLbs(const TrackerFrame& frame) {
+  if (m_pLbs->IsTorsoModelDue(frame, m_calibrationState, m_calibrationData)) {
+    m_candidates.parts.heads.push_back(m_pLbs->Head(frame));
+    m_candidates.fittedTorso = m_torsoModelJob.UpdateFromSkeleton(
+        frame, {m_pLbs->Skeleton(), frame.body}, m_torsoDetector.Result(), m_calibrationState, m_calibrationData);
+  }
+  m_armTracker.StartSides(frame.body);
+  m_legTracker.Start(frame.body);
+}
+
+// The first pose that the tracker chooses by itself ends the search.
+void FeatureExtractor::HandOverFromLbs() {
+  m_bChosenInLbsMode = m_chosenPose.has_value();
+  if (m_chosenPose && !m_settings.lbs.RunLBSEveryFrame) m_bLbsMode = false;
+}
+
+void FeatureExtractor::FinishFrameLbsMode(const TrackerFrame& frame) {
+  const LbsFrameState state{frame.user.HasPixels(), m_pLbs->HasResult(), m_pLbs->IsAccepted()};
+  m_output.FinishFrameLbsMode(state, ChosenSkeleton(), frame.body, ModuleOutputSettings());
+  const bool recentOutputValid = m_pLbs->ValidateOutput(frame, m_output.OutputPose());
+  m_output.ValidateFrameOutput(ChosenSkeleton(), recentOutputValid);
+}
