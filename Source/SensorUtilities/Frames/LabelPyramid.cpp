@@ -34,8 +34,8 @@ void LabelPyramid::UpscaleLevel(int from, int to) {
 void LabelPyramid::UpscaleLabel(const xn::DepthMetaData& fineDepth, const xn::SceneMetaData& coarse,
                                 xn::SceneMetaData& fine) {
   const unsigned factor = coarse.XRes() > 0 ? fine.XRes() / coarse.XRes() : 0;
-  if (factor < 1 || coarse.YRes() < 1 || fine.YRes() / coarse.YRes() != factor || fine.XRes() != fineDepth.XRes() ||
-      fine.YRes() != fineDepth.YRes()) {
+  if (factor < 1 || factor > MaxUpscaleFactor || coarse.YRes() < 1 || fine.YRes() / coarse.YRes() != factor ||
+      fine.XRes() != fineDepth.XRes() || fine.YRes() != fineDepth.YRes()) {
     ReportError("LabelPyramid", "invalid data in upscaleLabel");
     return;
   }

@@ -1,16 +1,19 @@
 #include "SensorUtilities/Frames/MultiResContainer.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "SensorUtilities/Frames/SensorError.h"
 #include "SensorUtilities/Maps/BoxMinFilter.h"
 #include "SensorUtilities/Maps/DownscaleKernels.h"
+#include "SensorUtilities/Maps/LabelledColumns.h"
 #include "SensorUtilities/Maps/WindowFilterKernels.h"
 
 namespace {
 
 constexpr int LowestLevel = QQQVGA;
 constexpr uint16_t NoUser = 32767;  // farther than any depth
+constexpr uint8_t Masked = 255;
 
 }  // namespace
 
@@ -42,17 +45,22 @@ void MultiResContainer::Update(SensorDataStore& store, const ConstMap& labels, s
 
 void MultiResContainer::MaskUsers(const ConstMap& labels, std::span<const uint8_t> userFlags) {
   MultiResLevel& level = m_levels[m_workLevel];
+  level.mask.Fill(0);
   if (labels.Empty()) {
     level.labels = {};
-    level.mask.Fill(0);
     return;
   }
   if (labels.Width() != level.mask.Columns() || labels.Height() != level.mask.Rows())
     throw SensorError("Unsupported resolution requested");
   level.labels = labels;
   const auto isTracked = [&](uint16_t label) { return label < userFlags.size() && userFlags[label] != 0; };
-  for (int i = 0; i < labels.Count(); ++i)
-    level.mask[i] = isTracked(labels[i]) ? 255 : 0;
+  for (int y = 0; y < labels.Height(); ++y) {
+    const uint16_t* row = &labels(0, y);
+    uint8_t* mask = level.mask.Row(y);
+    const LabelledColumns columns(row, labels.Width());
+    for (int x = columns.begin; x < columns.end; ++x)
+      mask[x] = isTracked(row[x]) ? Masked : 0;
+  }
 }
 
 void MultiResContainer::BuildLevelEntry(const SensorDataStore& store) {
@@ -108,6 +116,7 @@ void MultiResContainer::BuildDistanceTransform() {
     m_distanceMap(x, y) = std::min(m_distanceMap(x, y), steps);
   };
   for (int y = 0; y < height; ++y) {
+    if (!std::memchr(mask.Row(y), Masked, width)) continue;
     int32_t steps = NoDistance;
     for (int x = 0; x < width; ++x)
       count(steps, x, y);

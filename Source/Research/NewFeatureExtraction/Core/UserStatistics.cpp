@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "SensorUtilities/Geometry/FixedPoint.h"
+#include "SensorUtilities/Maps/LabelledColumns.h"
 
 namespace {
 
@@ -47,8 +48,9 @@ UserInfo Summarize(int id, const PixelSums& sums, int workLevel, int fullLevel) 
 void UserStatistics::Update(const MultiResContainer& levels, int workLevel, const UserFlags& present) {
   const MultiResLevel& level = levels[workLevel];
   std::array<PixelSums, UserIdCount> sums;
-  for (int y = 0; y < level.labels.Height(); ++y)
-    for (int x = 0; x < level.labels.Width(); ++x) {
+  for (int y = 0; y < level.labels.Height(); ++y) {
+    const LabelledColumns columns(&level.labels(0, y), level.labels.Width());
+    for (int x = columns.begin; x < columns.end; ++x) {
       const int id = level.labels(x, y);
       if (id == 0 || id >= UserIdCount || !present[id]) continue;
       const Vector3DFP p = level.converter->PixelToWorldRounded(x, y, level.depth(x, y));
@@ -58,6 +60,7 @@ void UserStatistics::Update(const MultiResContainer& levels, int workLevel, cons
       user.pixels.Add(x, y);
       user.world.Add(p.X, p.Y, p.Z);
     }
+  }
   for (int id = 0; id < UserIdCount; ++id)
     if (present[id]) m_users[id] = Summarize(id, sums[id], workLevel, levels.FullLevel());
 }

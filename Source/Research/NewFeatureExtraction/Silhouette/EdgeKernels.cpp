@@ -5,14 +5,6 @@
 #include "SensorUtilities/Maps/LaneMask.h"
 
 namespace KERNEL_PATH {
-namespace {
-
-// By how much a is larger than b, or 0.
-constexpr uint16_t Excess(uint16_t a, uint16_t b) {
-  return static_cast<uint16_t>(std::max(a, b) - b);
-}
-
-}  // namespace
 
 KERNEL void MeasureSteps(const uint16_t* __restrict values, const uint16_t* __restrict labels, int step, int count,
                          EdgeTest test, uint16_t* __restrict own, uint16_t* __restrict ofPrevious) {
