@@ -27,7 +27,6 @@ public:
   // There has been a height for a whole history's length.
   bool IsMature(uint32_t frameId) const;
   bool HasConverged(float pixelSizeMm) const;
-  bool IsMostlyFromShoulderWidths() const { return m_mostlyFromShoulderWidths; }
 
   // Only the height, the shoulder width and their spreads are estimated; each size is 0 until it is.
   BodyParameters& Body() { return m_body; }

@@ -46,19 +46,14 @@ void Calibration::BeginComparison(const std::string& recordingSource, int userId
 
 Calibration::Result Calibration::EstimateFromFrames(const TrackerFrame& frame, const Contours& contours) {
   const MeasurementInput input{contours, frame.store.Converter(contours.resolution), frame.store.Tables()};
-  const std::span<LimbPair> limbs = FindLimbs(input);
-  UpperBody body = m_shoulderWidth.Measure(input, limbs);
+  UpperBody body = m_shoulderWidth.Measure(input, FindLimbs(input));
   m_pose = JudgePose(input, frame.id, body);
-  NotePose(frame.id);
 
   m_estimate.AddFrame(MeasureBody(body, m_pose, contours, frame.floor));
   const bool isMeasuring = !m_measurementAccepted && contours.HasCenter();
   const Completion completion = isMeasuring ? CheckCompletion(frame.id, input.PixelSizeMm()) : Completion::NotJudged;
   if (m_comparison) CompareToGroundTruth(frame.id, contours.center, completion);
-  return {.failureBits = FailureBits(contours, body, m_pose),
-          .completion = completion,
-          .pairCount = static_cast<int>(limbs.size()),
-          .method = body.method};
+  return {FailureBits(contours, body, m_pose), body.method};
 }
 
 void Calibration::Reset() {
@@ -82,44 +77,27 @@ Calibration::Completion Calibration::CheckCompletion(uint32_t frameId, float pix
   if (!m_estimate.HasConverged(pixelSizeMm)) return Completion::Refused;
 
   m_measurementAccepted = true;
-  if (m_report.calibrationFrame == MeasurementReport::NoFrame) m_report.calibrationFrame = frameId;
   SetBodyParametersFromHeight(m_overrideHeight > 0 ? m_overrideHeight : Estimate().height);
   return Completion::Accepted;
 }
 
 // Shoulders that were measured well count for more than a height that does not go with them.
 void Calibration::SetBodyParametersFromHeight(float height) {
-  using enum MeasurementReport::HeightSource;
   BodyParameters& body = m_estimate.Body();
   const float width = body.shoulderWidth;
   const bool trustShoulders = m_overrideHeight == 0 && body.shoulderWidthStd <= MaxTrustedShoulderSpreadMm;
   const bool disagree = width != 0 && (width / height < MinShoulderShare || width / height > MaxShoulderShare);
 
-  m_report.ShoulderComputedUsingHeight = !trustShoulders;
-  m_report.UsingShoulderWidth = m_estimate.IsMostlyFromShoulderWidths() ? MostlyShoulderWidths : Measured;
-  if (trustShoulders && disagree) {
-    height = width / BodyProportions::ShoulderWidth;
-    m_report.UsingShoulderWidth = ShoulderWidth;
-  }
-
-  body.SetFromHeight(height);
+  body.SetFromHeight(trustShoulders && disagree ? width / BodyProportions::ShoulderWidth : height);
   if (trustShoulders)
     body.shoulderWidth = width;
   else
     body.shoulderWidthStd = 0;
 }
 
-void Calibration::NotePose(uint32_t frameId) {
-  const auto noteFirst = [&](int64_t& first) { first = first == MeasurementReport::NoFrame ? frameId : first; };
-  if (m_pose.IsInCalibrationPose) noteFirst(m_report.firstCalibrationPoseFrame);
-  if (m_pose.IsInUserSelectionPose) {
-    noteFirst(m_report.firstUserSelectionPoseFrame);
-    m_report.lastUserSelectionPoseFrame = frameId;
-  }
-}
-
 void Calibration::CompareToGroundTruth(uint32_t frameId, const Vector3DFP& center, Completion completion) {
-  m_comparison->Note({m_report.firstCalibrationPoseFrame, frameId, center, Estimate()});
+  if (m_pose.IsInCalibrationPose && m_firstPoseFrame == GroundTruthComparison::NoFrame) m_firstPoseFrame = frameId;
+  m_comparison->Note({m_firstPoseFrame, frameId, center, Estimate()});
   if (completion == Completion::Accepted) m_comparison->WriteGroundTruthSummary();
   if (completion == Completion::Refused) m_comparison->GiveUpAfterLastFrame();
 }

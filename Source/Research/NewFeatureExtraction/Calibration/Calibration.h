@@ -17,17 +17,8 @@
 // Recognises the calibration pose in a user's contours, and measures his height and his shoulders while he holds it.
 class Calibration {
 public:
-  // What became of the estimate in one frame.
-  enum class Completion {
-    NotJudged,  // there is no user, the estimate is too young, or one was accepted earlier
-    Refused,    // the heights are too far apart
-    Accepted,
-  };
-
   struct Result {
     uint32_t failureBits = 0;  // of CalibrationFailure
-    Completion completion = Completion::NotJudged;
-    int pairCount = 0;
     UpperBody::Method method = UpperBody::Method::None;
   };
 
@@ -45,7 +36,6 @@ public:
   const CalibrationPose& Pose() const { return m_pose; }
   bool IsMeasurementAccepted() const { return m_measurementAccepted; }
   const BodyParameters& Estimate() const { return m_estimate.Body(); }
-  const MeasurementReport& Report() const { return m_report; }
 
   // The two ways to a tracker's final body, with their lines in the debug log. The first is for an accepted
   // measurement; while the log is open it also writes the ".calib" file of the recording, whose name may be empty.
@@ -53,10 +43,16 @@ public:
   void FinalizeConfiguredBody(BodyParameters& model);
 
 private:
+  // What became of the estimate in one frame.
+  enum class Completion {
+    NotJudged,  // there is no user, the estimate is too young, or one was accepted earlier
+    Refused,    // the heights are too far apart
+    Accepted,
+  };
+
   std::span<LimbPair> FindLimbs(const MeasurementInput& input);
   Completion CheckCompletion(uint32_t frameId, float pixelSizeMm);
   void SetBodyParametersFromHeight(float height);
-  void NotePose(uint32_t frameId);
   void CompareToGroundTruth(uint32_t frameId, const Vector3DFP& center, Completion completion);
 
   CalibrationSettings m_settings;
@@ -66,8 +62,8 @@ private:
   BodyEstimate m_estimate;
   bool m_measurementAccepted = false;
   CalibrationPose m_pose;
-  MeasurementReport m_report;
   std::unique_ptr<GroundTruthComparison> m_comparison;
+  int64_t m_firstPoseFrame = GroundTruthComparison::NoFrame;  // for that
 
   // Storage of the steps.
   LimbPairs m_limbPairs;

@@ -19,7 +19,6 @@ using Simulation::Person;
 using Simulation::Pose;
 using Simulation::Psi;
 using Method = UpperBody::Method;
-using HeightSource = MeasurementReport::HeightSource;
 
 constexpr int ArmsUp = 15;  // the frame from which a person holds his pose
 
@@ -27,6 +26,11 @@ Pose WithArms(const Simulation::Limb& arm) {
   Pose pose;
   pose.arms = {arm, arm};
   return pose;
+}
+
+// As it is when either was made from the other.
+bool HasUsualShoulders(const BodyParameters& body) {
+  return std::abs(body.shoulderWidth - BodyProportions::ShoulderWidth * body.height) < 0.01f;
 }
 
 // One person in front of the camera, who holds a pose.
@@ -89,8 +93,7 @@ TEST(Calibration, MeasuresPeopleWhoHoldThePose) {
     EXPECT_EQ(result.method, Method::Arms);
     EXPECT_TRUE(calibration.Pose().IsHeldIn(12, true));
     EXPECT_FALSE(calibration.Pose().IsHeldIn(13, true));
-    EXPECT_EQ(calibration.Report().UsingShoulderWidth, HeightSource::Measured);
-    EXPECT_FALSE(calibration.Report().ShoulderComputedUsingHeight);
+    EXPECT_FALSE(HasUsualShoulders(calibration.Estimate()));
     EXPECT_NEAR(calibration.Estimate().height, c.person.Height(), 40);
     EXPECT_NEAR(calibration.Estimate().shoulderWidth, sitting.test.body.shoulderWidth, 35);
   }
@@ -110,10 +113,11 @@ TEST(Calibration, TellsWhatIsWrongWithOtherPoses) {
       {"one arm", oneArm, false, CalibrationFailure::ArmProb},
       {"arms out", WithArms({{1, 0, 0}, {1, 0, 0}}), false, CalibrationFailure::ArmProb},
       {"forearms nearly level", WithArms({{1, -0.3f, 0}, {1, 0.45f, 0}}), true, CalibrationFailure::PoseFailure},
+      {"elbows too high", WithArms({{1, 0.75f, 0}, {-0.1f, 1, 0}}), false, CalibrationFailure::PoseFailure},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
-    Sitting sitting(Person(0, 3300), c.pose);
+    Sitting sitting(Person(0, 3500), c.pose);
     Calibration calibration({}, 0);
     EXPECT_EQ(sitting.Measure(calibration).failureBits, c.failure);
     EXPECT_EQ(calibration.Pose().IsInCalibrationPose, c.lenient);
@@ -137,10 +141,8 @@ TEST(Calibration, AUserWhoIsCutByTheFrameIsMeasuredByHisShoulders) {
     const char* name;
     float cameraHeight, z;
     bool knowsFloor;
-    HeightSource source;
   };
-  const Case cases[] = {{"at the top", 800, 2700, true, HeightSource::Measured},
-                        {"at the knees, without a floor", 1400, 2200, false, HeightSource::MostlyShoulderWidths}};
+  const Case cases[] = {{"at the top", 800, 2700, true}, {"at the knees, without a floor", 1400, 2200, false}};
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
     Sitting sitting(Person(0, c.z));
@@ -149,7 +151,7 @@ TEST(Calibration, AUserWhoIsCutByTheFrameIsMeasuredByHisShoulders) {
     Calibration calibration({}, 0);
     ASSERT_TRUE(sitting.Calibrate(calibration));
     EXPECT_EQ(sitting.graph.Result().cutAtTop, c.knowsFloor);
-    EXPECT_EQ(calibration.Report().UsingShoulderWidth, c.source);
+    EXPECT_EQ(HasUsualShoulders(calibration.Estimate()), !c.knowsFloor);
     EXPECT_NEAR(calibration.Estimate().height, 1750, 70);
   }
 }
@@ -160,7 +162,7 @@ TEST(Calibration, AHeightThatDoesNotGoWithTheShouldersIsReplaced) {
   sitting.test.scene.boxes.push_back({.x = 0, .z = 2500, .width = 1500, .height = 600, .depth = 100});
   Calibration calibration({}, 0);
   ASSERT_TRUE(sitting.Calibrate(calibration));
-  EXPECT_EQ(calibration.Report().UsingShoulderWidth, HeightSource::ShoulderWidth);
+  EXPECT_TRUE(HasUsualShoulders(calibration.Estimate()));
   EXPECT_NEAR(calibration.Estimate().height, 1750, 70);
 }
 
@@ -189,7 +191,6 @@ TEST(Calibration, AGivenHeightGoesBeforeTheMeasuredAndTheConfiguredBody) {
   ASSERT_TRUE(Sitting(Person(0, 3000)).Calibrate(calibration));
   calibration.FinalizeMeasuredBody("", measured);
   EXPECT_EQ(measured, expected);
-  EXPECT_TRUE(calibration.Report().ShoulderComputedUsingHeight);
 }
 
 TEST(Calibration, WritesTheBodyBesideTheRecordingOnlyWhileTheLogIsOpen) {

@@ -9,12 +9,13 @@ constexpr float MaxOvershootMm = 200;  // of the contour beyond the edges
 constexpr float NearEndsSquaredMm = 100 * 100;
 constexpr float LoneEndSquaredMm = 1e8f;  // stands for the distance to an end that is not there
 constexpr int NearEndsWeight = 3;
+constexpr float SquaredTubeRadiusInWidths = 1.5f;
 
 // The space in the image, shifts included, that a limb's contour must not leave.
 class LimbTube {
 public:
   LimbTube(const MeasurementInput& input, const LimbPair& pair) {
-    const float width = std::sqrt(1.5f * pair.squaredWidth);
+    const float width = std::sqrt(SquaredTubeRadiusInWidths * pair.squaredWidth);
     const float depth = input.Center().Z;
     const float shiftsPerMm = input.tables.ShiftTimesDepth() / ((depth + 1) * (depth + 1));
     m_pixelRadius = input.converter.LengthToPixels(depth, width) + input.contours.scale.X;

@@ -17,6 +17,8 @@ constexpr float MaxElbowGap = 0.25f;
 constexpr float MinUpperArmEdge = 0.7f / MaxForearmRatio;
 constexpr float MaxUpperArmEdge = 0.8f / MinForearmRatio;
 
+// Between the two arms.
+constexpr float MaxElbowOffsetRatio = 2;
 constexpr float MaxLengthRatio = 1.33f;
 constexpr float MaxSquaredWidthRatio = 4;
 constexpr float SlimArmWidthMm = 100;  // two such arms may differ in width as they like
@@ -124,7 +126,7 @@ std::optional<RaisedArm> FindArmByForearm(const MeasurementInput& input, LimbPai
 
 bool AreOppositeArms(const RaisedArm& a, const RaisedArm& b, const MeasurementInput& input) {
   const float offsetRatio = (a.elbowCorner.X - input.Center().X) / (b.elbowCorner.X - input.Center().X);
-  if (offsetRatio < -2 || offsetRatio > -0.5f) return false;
+  if (offsetRatio < -MaxElbowOffsetRatio || offsetRatio > -1 / MaxElbowOffsetRatio) return false;
 
   const auto [shorter, longer] = std::minmax(a.length, b.length);
   if ((longer - input.PixelSizeMm()) / (shorter + input.PixelSizeMm()) > MaxLengthRatio) return false;

@@ -24,22 +24,3 @@ struct CalibrationState {
   uint32_t lastFrameInPose = 0;  // for giving up a calibration that has started
   int poseFrameCount = 0;        // frames in a row in the pose, since the body was measured
 };
-
-// How the measurement of the body went, for the comparison with ground truth.
-struct MeasurementReport {
-  static constexpr int64_t NoFrame = -1;
-
-  // The numbers are written to the comparison's file.
-  enum class HeightSource {
-    Measured = 0,
-    MostlyShoulderWidths = 1,  // the user was too near to be measured in most frames
-    ShoulderWidth = 2,         // the measured height did not go with the shoulders
-  };
-
-  int64_t firstCalibrationPoseFrame = NoFrame;
-  int64_t firstUserSelectionPoseFrame = NoFrame;
-  int64_t lastUserSelectionPoseFrame = NoFrame;
-  int64_t calibrationFrame = NoFrame;  // in which a measurement was first accepted
-  HeightSource UsingShoulderWidth = HeightSource::Measured;
-  bool ShoulderComputedUsingHeight = false;
-};

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "Research/NewFeatureExtraction/Model/BodyParameters.h"
-#include "Research/NewFeatureExtraction/Model/CalibrationState.h"
 #include "SensorUtilities/Geometry/FixedPoint.h"
 
 // Sets what a calibration has measured of one user beside his true body. In its life it appends one line to
@@ -17,9 +16,11 @@
 //   the true shoulder width and length of the forearm, or 0 when they are not known
 class GroundTruthComparison {
 public:
+  static constexpr int64_t NoFrame = -1;
+
   struct Measurement {
-    int64_t firstPoseFrame = MeasurementReport::NoFrame;
-    int64_t frame = MeasurementReport::NoFrame;
+    int64_t firstPoseFrame = NoFrame;
+    int64_t frame = NoFrame;
     Vector3DFP center{};
     BodyParameters body;
   };

@@ -10,6 +10,12 @@ constexpr float StraightDistance = 1;       // from the chord, in units of the s
 constexpr int FrameMarginPixels = 4;
 constexpr int UpscaledBoxMarginPixels = 2;
 
+// The roughness of a body's outline, and the sensor's noise.
+constexpr float RoughnessAcrossMm = 40;
+constexpr float RoughnessInDepthMm = 80;
+constexpr float NoiseShifts = 3;
+constexpr float NoisePixelsAtVga = 4;
+
 Rect2D SceneBoxAt(int resolution, const SceneUser& user, const TrackerFrame& frame) {
   if (!user.alive || user.box.IsEmpty()) return {};
   const auto scaled = [&](int pixel) {
@@ -26,15 +32,14 @@ Vector3DFP CenterOf(const UserInfo& user, const SceneUser* sceneUser) {
   return {sceneUser->Center().x, sceneUser->Center().y, sceneUser->Center().z};
 }
 
-// The roughness of a body's outline, 40 mm across and 80 mm in depth, together with the sensor's noise.
 XnVector3D ScaleAt(const ContourInput& input) {
   const auto depth = static_cast<float>(input.comDepth);
-  const float shifts = std::trunc(input.tables.DepthToShiftF(depth + 80) - input.tables.DepthToShiftF(depth));
-  const float shiftNoise = 3;
-  const float pixels = input.converter.LengthToPixels(depth, 40);
-  const float pixelNoise = static_cast<float>(input.labels.Width()) * 4 / 640 + 0.5f;
+  const float shifts =
+      std::trunc(input.tables.DepthToShiftF(depth + RoughnessInDepthMm) - input.tables.DepthToShiftF(depth));
+  const float pixels = input.converter.LengthToPixels(depth, RoughnessAcrossMm);
+  const float pixelNoise = static_cast<float>(input.labels.Width()) * NoisePixelsAtVga / ResolutionWidths[VGA] + 0.5f;
   const float pixelScale = std::sqrt(pixelNoise * pixelNoise + pixels * pixels);
-  return {pixelScale, pixelScale, std::sqrt(shifts * shifts + shiftNoise * shiftNoise)};
+  return {pixelScale, pixelScale, std::sqrt(shifts * shifts + NoiseShifts * NoiseShifts)};
 }
 
 }  // namespace
