@@ -59,8 +59,4 @@ struct TorsoFittingSettings {
 
   float StopAngleCosine() const { return CosineOfDegrees(ICPStopAngleThresholdDeg); }
   float StopDisplacementSquared() const { return ICPStopDisplacementThreshold * ICPStopDisplacementThreshold; }
-  float OutlierOutsideDistanceSquared() const {
-    return OutlierOutsideDistanceThreshold * OutlierOutsideDistanceThreshold;
-  }
-  float OutlierInsideDistanceSquared() const { return OutlierInsideDistanceThreshold * OutlierInsideDistanceThreshold; }
 };

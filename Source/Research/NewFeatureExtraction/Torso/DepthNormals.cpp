@@ -32,7 +32,7 @@ Vector3DFP NormalAt(const MultiResLevel& level, Pixel pixel) {
 
 }  // namespace
 
-void ComputeDepthMapNormals(const MultiResLevel& level, int userId, std::span<DepthSample> samples) {
+[[gnu::flatten]] void ComputeDepthMapNormals(const MultiResLevel& level, int userId, std::span<DepthSample> samples) {
   const Rect2D inner = level.depth.Bounds().WidenedBy(-Reach);
   for (DepthSample& sample : samples) {
     const auto [x, y] = sample.pixel;

@@ -15,3 +15,6 @@ struct DepthSample {
 };
 
 using DepthSampleArray = std::vector<DepthSample>;
+
+// Enough for every pixel of a torso close to the camera.
+inline constexpr int ReservedSampleCount = 10000;

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int UsualPairCount = 2000;
 constexpr int32_t FullWeight = DepthSample::PlainWeight;
 constexpr int32_t MaxConstraintWeight = 4096;
 
@@ -16,6 +15,8 @@ constexpr int MinRayStepMm = 10;
 constexpr int MinFacingCameraQ12 = 2896;
 
 constexpr int SameSurfaceMm = 100;  // a pixel that is farther behind a model point shows something else
+constexpr int RetryHalfPixels = 3;
+constexpr int RetryPrecisionBits = 6;
 constexpr int MaxDepthMm = std::numeric_limits<uint16_t>::max();
 
 // A shoulder that an elbow pushes in front of the visible surface loses weight, and then its say.
@@ -46,7 +47,8 @@ Vector3DFP DistanceGradient(const MapView<const int32_t>& distance, Pixel pixel)
   return {right - left, down - up, 0};
 }
 
-// Where a point beside the silhouette meets it, if that is on the torso and not on a limb or another user.
+// Where a point beside the silhouette meets it, if that is on the torso and not on a limb or another user. The way is a
+// whole number of the distance map's pixels, so a fit may rest up to a third of one beside the truth.
 std::optional<Vector3DFP> NearestOnSilhouette(const TorsoFittingInput& input, const MultiResLevel& distanceLevel,
                                               const MultiResLevel& torsoLevel, const Vector3DFP& world, Pixel pixel) {
   const Vector3DFP gradient = DistanceGradient(distanceLevel.distance, pixel);
@@ -62,8 +64,8 @@ std::optional<Vector3DFP> NearestOnSilhouette(const TorsoFittingInput& input, co
   };
   const Pixel landing = torsoLevel.converter->ProjectFixedPoint(target);
   if (isOnTorso(landing)) return target;
-  // The distance map is coarse: look one and a half pixels further in.
-  const Vector3DFP further = WithLength(gradient, 3, 6) / 2;
+  // The distance map is coarse: look a little further in.
+  const Vector3DFP further = WithLength(gradient, RetryHalfPixels, RetryPrecisionBits) / 2;
   if (isOnTorso(landing - Pixel{further.X, further.Y})) return target;
   return std::nullopt;
 }
@@ -106,7 +108,8 @@ IcpCorrespondences::IcpCorrespondences(const TorsoFittingSettings& settings, con
       m_inside(settings.OutlierInsideDistanceThreshold),
       m_nRampMm(Tenths(settings.OutlierOutsideDistanceThreshold, 3)),
       m_nInverseRampQ16(m_nRampMm > 0 ? ToFixedPoint(1 / static_cast<float>(m_nRampMm), 16) : 0) {
-  m_pairs.reserve(UsualPairCount);
+  m_located.reserve(ReservedSampleCount);
+  m_pairs.reserve(ReservedSampleCount);
 }
 
 std::span<const PointCorrespondence> IcpCorrespondences::Find(const TorsoFittingInput& input, const Frame3D& torso,
@@ -115,7 +118,8 @@ std::span<const PointCorrespondence> IcpCorrespondences::Find(const TorsoFitting
   m_pairs.clear();
   m_nWeightSum = 0;
   const Frame3DFP torsoFP = FrameToFixedPoint(torso);
-  AddSampleCorrespondences(input, torsoFP, samples, stride);
+  LocateSamples(input.model.surface, torsoFP, samples, stride);
+  AddSampleCorrespondences(input, torsoFP);
   // Before the model's points come: beside samples weighted by height they would be scaled to nothing.
   NormalizeWeights();
   if (m_settings.AddPointCorrespondenceFromCloserModelPoints ||
@@ -125,27 +129,34 @@ std::span<const PointCorrespondence> IcpCorrespondences::Find(const TorsoFitting
   return m_pairs;
 }
 
-void IcpCorrespondences::AddSampleCorrespondences(const TorsoFittingInput& input, const Frame3DFP& torso,
-                                                  std::span<const DepthSample> samples, int stride) {
+// A loop of its own, since the pairing's branches cannot be foreseen and would have to wait for all this arithmetic.
+void IcpCorrespondences::LocateSamples(const ImplicitSurface& surface, const Frame3DFP& torso,
+                                       std::span<const DepthSample> samples, int stride) {
+  m_located.clear();
+  for (size_t i = 0; i < samples.size(); i += stride) {
+    const Vector3DFP point = torso.ToLocal(samples[i].world);
+    const int cell = surface.CellLookupIndex(point);
+    if (cell != ImplicitSurface::NoCell) m_located.push_back({&samples[i], point, cell, surface.Distance(cell)});
+  }
+}
+
+// Flattened, like the loop over the model's points: the calls of the helpers would cost a fifth of the fit's time.
+[[gnu::flatten]] void IcpCorrespondences::AddSampleCorrespondences(const TorsoFittingInput& input,
+                                                                   const Frame3DFP& torso) {
   const ImplicitSurface& surface = input.model.surface;
   const bool isHeadless = input.headVisibility.cutByTop || input.headVisibility.lostTooLong;
   const bool useNormals = m_settings.UseDepthMapNormalsForPointsInside && !isHeadless;
   const bool onlyFacingCamera = m_settings.approximateNormalValidationForPointsInside || isHeadless;
   const Vector3DFP camera = torso.ToLocal({0, 0, 0});
 
-  for (size_t i = 0; i < samples.size(); i += stride) {
-    const DepthSample& sample = samples[i];
-    const Vector3DFP point = torso.ToLocal(sample.world);
-    const int cell = surface.CellLookupIndex(point);
-    if (cell == ImplicitSurface::NoCell) continue;
-    const int32_t distance = surface.Distance(cell);
-    const std::optional<int32_t> weight = WeightOf(sample, distance);
+  for (const auto& [sample, point, cell, distance] : m_located) {
+    const std::optional<int32_t> weight = WeightOf(*sample, distance);
     if (!weight) continue;
 
     // Inside, the closest point may well lie on the side of the model that the camera does not see.
     if (distance < 0 && useNormals) {
-      if (sample.normalQ12 == Vector3DFP{}) continue;
-      const Vector3DFP normalQ12 = torso.DirectionToLocal(sample.normalQ12);
+      if (sample->normalQ12 == Vector3DFP{}) continue;
+      const Vector3DFP normalQ12 = torso.DirectionToLocal(sample->normalQ12);
       if (const auto partner = SurfaceAlongNormal(input.model, point, normalQ12, distance))
         Add({point, *partner, *weight});
     } else if (distance >= 0 || !onlyFacingCamera || Dot(surface.NormalQ12(cell), camera) >= MinFacingCameraQ12) {
@@ -176,27 +187,31 @@ std::optional<Vector3DFP> IcpCorrespondences::SurfaceAlongNormal(const TorsoMode
 
 // The heaviest pair gets the full weight.
 void IcpCorrespondences::NormalizeWeights() {
-  if (m_pairs.empty()) return;
-  const int32_t heaviest = std::ranges::max(m_pairs, {}, &PointCorrespondence::weight).weight;
-  if (heaviest <= 0 || heaviest == FullWeight) return;
+  int32_t heaviest = 0;
+  for (const PointCorrespondence& pair : m_pairs)
+    heaviest = std::max(heaviest, pair.weight);
+  if (heaviest == 0 || heaviest == FullWeight) return;
   const int64_t factorQ16 = FullWeight * ToFixedPoint(1 / static_cast<float>(heaviest), 16);
   for (PointCorrespondence& pair : m_pairs)
     pair.weight = RoundShift(pair.weight * factorQ16, 16);
   m_nWeightSum = RoundShift<int64_t>(m_nWeightSum * factorQ16, 16);
 }
 
-void IcpCorrespondences::AddModelPointCorrespondences(const TorsoFittingInput& input, const Frame3DFP& torso) {
+[[gnu::flatten]] void IcpCorrespondences::AddModelPointCorrespondences(const TorsoFittingInput& input,
+                                                                       const Frame3DFP& torso) {
   const MultiResLevel& level = input.frame.levels[m_nDistanceResolution];
   const MultiResLevel& torsoLevel = input.frame.levels[m_nResolution];
   for (const Vector3DFP& modelPoint : input.model.pointSamplesFP) {
     const Vector3DFP world = torso.ToWorld(modelPoint);
     const Pixel pixel = level.converter->ProjectFixedPoint(world);
     if (!level.depth.Contains(pixel.x, pixel.y) || world.Z > MaxDepthMm) continue;
+    const bool isOnUser = level.labels(pixel.x, pixel.y) == input.frame.user.id;
+    if (isOnUser && !m_settings.AddPointCorrespondenceFromCloserModelPoints) continue;
 
     const int depth = level.depth(pixel.x, pixel.y);
     std::optional<Vector3DFP> target;
-    if (level.labels(pixel.x, pixel.y) == input.frame.user.id) {
-      if (m_settings.AddPointCorrespondenceFromCloserModelPoints && depth != 0 && depth < world.Z + SameSurfaceMm)
+    if (isOnUser) {
+      if (depth != 0 && depth < world.Z + SameSurfaceMm)
         target = level.converter->PixelToWorldRounded(pixel.x, pixel.y, depth);
     } else if (m_settings.AddPointCorrespondenceFromModelPointsOutsideSilhouette &&
                (depth == 0 || depth > world.Z + SameSurfaceMm)) {

@@ -45,8 +45,17 @@ private:
     int32_t limit;
   };
 
-  void AddSampleCorrespondences(const TorsoFittingInput& input, const Frame3DFP& torso,
-                                std::span<const DepthSample> samples, int stride);
+  // A sample that lies in the model's grid.
+  struct LocatedSample {
+    const DepthSample* sample;
+    Vector3DFP point;  // in the model's coordinates
+    int cell;
+    int32_t signedDistance;
+  };
+
+  void LocateSamples(const ImplicitSurface& surface, const Frame3DFP& torso, std::span<const DepthSample> samples,
+                     int stride);
+  void AddSampleCorrespondences(const TorsoFittingInput& input, const Frame3DFP& torso);
   std::optional<int32_t> WeightOf(const DepthSample& sample, int32_t signedDistance) const;
   std::optional<Vector3DFP> SurfaceAlongNormal(const TorsoModel& model, const Vector3DFP& point,
                                                const Vector3DFP& normalQ12, int32_t signedDistance) const;
@@ -63,6 +72,7 @@ private:
   int32_t m_nRampMm;  // the factor of a sample that is no outlier
   int32_t m_nInverseRampQ16;
 
+  std::vector<LocatedSample> m_located;
   std::vector<PointCorrespondence> m_pairs;
   int64_t m_nWeightSum = 0;
 };

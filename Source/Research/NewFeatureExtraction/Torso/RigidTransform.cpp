@@ -53,19 +53,14 @@ struct PlanarMoments {
   T pp = 0, pq = 0, qp = 0, qq = 0;
 };
 
-PlanarMoments<int64_t> AccumulatePlanarMoments(std::span<const PointCorrespondence> pairs, const PlaneOfAxis& plane,
-                                               const Vector3DFP& center) {
-  constexpr int Bits = Frame3DFP::OrientationBits;
-  const Vector3DFP pQ12 = ToFixedPoint(plane.p, Bits), qQ12 = ToFixedPoint(plane.q, Bits);
-  const auto along = [&](const Vector3DFP& axisQ12, const Vector3DFP& point) {
-    return RoundShift<int64_t>(Dot(axisQ12, point - center), Bits);
-  };
-
+// For the y axis, whose p is x and whose q is -z.
+PlanarMoments<int64_t> AccumulateTwistMoments(std::span<const PointCorrespondence> pairs, const Vector3DFP& center) {
   PlanarMoments<int64_t> sums;
   for (const PointCorrespondence& pair : pairs) {
     const int64_t weight = CountedWeight(pair);
-    const int64_t dataP = weight * along(pQ12, pair.data), dataQ = weight * along(qQ12, pair.data);
-    const int64_t modelP = along(pQ12, pair.model), modelQ = along(qQ12, pair.model);
+    const Vector3DFP data = pair.data - center, model = pair.model - center;
+    const int64_t dataP = weight * data.X, dataQ = weight * -data.Z;
+    const int64_t modelP = model.X, modelQ = -model.Z;
     sums.weight += weight;
     sums.dataP += dataP, sums.dataQ += dataQ;
     sums.modelP += weight * modelP, sums.modelQ += weight * modelQ;
@@ -160,13 +155,11 @@ Frame3D ComputeAxisConstrainedTransform(const CorrespondenceMoments& moments, co
   return SolveInPlane(sums, plane, motion);
 }
 
-std::optional<Frame3D> ComputeAxisConstrainedTransform(std::span<const PointCorrespondence> pairs,
-                                                       const Vector3DFP& center, const XnVector3D& axis,
-                                                       AxisMotion motion) {
-  const PlaneOfAxis plane(axis);
-  const PlanarMoments<int64_t> sums = AccumulatePlanarMoments(pairs, plane, center);
+std::optional<Frame3D> ComputeTwistTransform(std::span<const PointCorrespondence> pairs, const Vector3DFP& center,
+                                             AxisMotion motion) {
+  const PlanarMoments<int64_t> sums = AccumulateTwistMoments(pairs, center);
   if (sums.weight == 0) return std::nullopt;
-  return SolveInPlane(sums, plane, motion);
+  return SolveInPlane(sums, PlaneOfAxis({0, 1, 0}), motion);
 }
 
 XnMatrix3X3 OrthonormalizeFrameAxes(const XnMatrix3X3& orientation) {

@@ -38,10 +38,9 @@ enum class AxisMotion { TurnOnly, TurnAndSlide };  // it slides at right angles 
 // A rotation about a unit axis through the centre.
 Frame3D ComputeAxisConstrainedTransform(const CorrespondenceMoments& moments, const XnVector3D& axis,
                                         AxisMotion motion);
-// The same at less cost where there are no moments yet.
-std::optional<Frame3D> ComputeAxisConstrainedTransform(std::span<const PointCorrespondence> pairs,
-                                                       const Vector3DFP& center, const XnVector3D& axis,
-                                                       AxisMotion motion);
+// The same about the y axis, which needs only half of the moments.
+std::optional<Frame3D> ComputeTwistTransform(std::span<const PointCorrespondence> pairs, const Vector3DFP& center,
+                                             AxisMotion motion);
 
 // Takes out what rounding has added to a product of many rotations. The first axis keeps its direction.
 [[nodiscard]] XnMatrix3X3 OrthonormalizeFrameAxes(const XnMatrix3X3& orientation);

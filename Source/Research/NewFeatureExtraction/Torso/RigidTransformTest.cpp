@@ -44,7 +44,7 @@ TEST(RigidTransformTest, FindsAnyMotionAndIgnoresPairsWithoutWeight) {
 TEST(RigidTransformTest, WithoutWeightThereIsNoMotion) {
   const PointCorrespondence pairs[] = {{{1, 2, 3}, {4, 5, 6}, 3}};
   EXPECT_FALSE(ComputeCorrespondenceMoments(pairs, {}));
-  EXPECT_FALSE(ComputeAxisConstrainedTransform(pairs, {}, {0, 1, 0}, AxisMotion::TurnAndSlide));
+  EXPECT_FALSE(ComputeTwistTransform(pairs, {}, AxisMotion::TurnAndSlide));
 }
 
 TEST(RigidTransformTest, MirroredAndCollinearPointsStillGiveRotations) {
@@ -76,9 +76,10 @@ TEST(RigidTransformTest, TurnsAboutAnAxisAndSlidesOnlyAcrossIt) {
                  {AxisMotion::TurnOnly, pivot, ToFloat(pivot) - rotation * ToFloat(pivot), {0, 0, 0}}};
     for (const auto& c : cases) {
       const auto pairs = MovedCloud({c.shift, rotation});
-      for (const Frame3D& found :
-           {ComputeAxisConstrainedTransform(pairs, c.center, axis, c.kind).value(),
-            ComputeAxisConstrainedTransform(ComputeCorrespondenceMoments(pairs, c.center).value(), axis, c.kind)}) {
+      std::vector<Frame3D> motions = {
+          ComputeAxisConstrainedTransform(ComputeCorrespondenceMoments(pairs, c.center).value(), axis, c.kind)};
+      if (axis.Y == 1) motions.push_back(ComputeTwistTransform(pairs, c.center, c.kind).value());
+      for (const Frame3D& found : motions) {
         ExpectNear(found.orientation, rotation, 0.002f);
         EXPECT_LT(Distance3(found.origin, c.expectedShift), 0.5);
       }
@@ -88,8 +89,7 @@ TEST(RigidTransformTest, TurnsAboutAnAxisAndSlidesOnlyAcrossIt) {
 
 TEST(RigidTransformTest, PointsOnTheAxisDoNotTurn) {
   const PointCorrespondence pairs[] = {{{0, 10, 0}, {0, -20, 0}, 32}, {{0, 50, 0}, {0, 70, 0}, 32}};
-  ExpectNear(ComputeAxisConstrainedTransform(pairs, {}, {0, 1, 0}, AxisMotion::TurnOnly)->orientation,
-             IdentityMatrix3x3, 0);
+  ExpectNear(ComputeTwistTransform(pairs, {}, AxisMotion::TurnOnly)->orientation, IdentityMatrix3x3, 0);
 }
 
 TEST(RigidTransformTest, OrthonormalizingKeepsTheFirstAxis) {

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr int UsualSampleCount = 2000;
 constexpr size_t MinUpperSamples = 13;
 constexpr float HandNearTorsoMm = 120;
 constexpr float ObstructedConfidence = 0.5f;
@@ -60,8 +59,8 @@ TorsoFitting::TorsoFitting(const TorsoFittingSettings& settings, const TorsoCand
       m_candidateSettings(candidateSettings),
       m_nResolution(resolutions.handFilterRes),
       m_icp(settings, resolutions) {
-  m_wholeSamples.reserve(UsualSampleCount);
-  m_upperSamples.reserve(UsualSampleCount);
+  m_wholeSamples.reserve(ReservedSampleCount);
+  m_upperSamples.reserve(ReservedSampleCount);
 }
 
 void TorsoFitting::FitTorso(const TorsoFittingInput& input, FittedTorso& fitted) {

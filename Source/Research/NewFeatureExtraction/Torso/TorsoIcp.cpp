@@ -29,7 +29,7 @@ std::optional<StepMotion> EstimateMotion(std::span<const PointCorrespondence> pa
   };
   const AxisMotion axisMotion = TurnsAboutHead(type) ? AxisMotion::TurnOnly : AxisMotion::TurnAndSlide;
   if (type == IcpType::TwistOnly || type == IcpType::FreeTwist)
-    return asStep(ComputeAxisConstrainedTransform(pairs, center, UpAxis, axisMotion));
+    return asStep(ComputeTwistTransform(pairs, center, axisMotion));
 
   const std::optional<CorrespondenceMoments> moments = ComputeCorrespondenceMoments(pairs, center);
   if (!moments) return std::nullopt;

@@ -96,6 +96,18 @@ TEST_F(TorsoSamplesTest, ALostHeadIsTakenToBeOnTopAndIsLeftOut) {
   EXPECT_TRUE(whole.empty() && upper.empty()) << "nothing but thin parts";
 }
 
+TEST_F(TorsoSamplesTest, ATrackedArmIsNotTakenForTheTopOfTheBody) {
+  // All that stands above the torso is the ball.
+  test.headVisibility.lostTooLong = true;
+  test.LabelAll(BodyLabel::LUArm);
+  test.previous->armOrigins[RightSide].fromTracker = true;
+  Sample();
+  EXPECT_NEAR(BoundsOf(whole).maxY, 575 - 250 - 30, 35);
+  test.previous->armOrigins[LeftSide].fromTracker = true;
+  Sample();
+  EXPECT_NEAR(BoundsOf(whole).maxY, 350 - 250 - 20, 35);
+}
+
 TEST_F(TorsoSamplesTest, TheMaskLosesWhatTheSettingsName) {
   const auto topOf = [&](const TorsoFittingSettings& settings) { return BoundsOf(Masked(settings)).maxY; };
   EXPECT_LE(topOf({.RemoveNarrowPixelsFromMask = false}), 352);
