@@ -37,8 +37,10 @@ SceneView::SceneView(const char* recording) {
 }
 
 void SceneView::CreateNodes() {
+  xn::Query onOurDepth;  // the framework would take any camera
+  onOurDepth.AddNeededNode(m_depth.GetName());
   const auto create = [&](XnProductionNodeType type, const char* name, xn::ProductionNode& node) {
-    if (m_context.CreateAnyProductionTree(type, nullptr, node) != XN_STATUS_OK) m_missingNodes.push_back(name);
+    if (m_context.CreateAnyProductionTree(type, &onOurDepth, node) != XN_STATUS_OK) m_missingNodes.push_back(name);
     return node.IsValid();
   };
   XnCallbackHandle unused;
@@ -50,7 +52,7 @@ void SceneView::CreateNodes() {
   }
   if (create(XN_NODE_TYPE_HANDS, "hands", m_hands))
     m_hands.RegisterHandCallbacks(&OnHand, &OnHand, &OnHandGone, this, unused);
-  if (!m_tracking.Create(m_context)) m_missingNodes.push_back("user");
+  if (!m_tracking.Create(m_context, m_depth)) m_missingNodes.push_back("user");
 }
 
 void SceneView::NextFrame() {
@@ -95,7 +97,7 @@ std::string SceneView::Facts() const {
   facts << "frame " << m_depthFrame.FrameID();
   for (const char* node : m_missingNodes)
     facts << ", no " << node << " node";
-  const std::vector<XnUserID> users = m_tracking.Users();
+  const std::vector<XnUserID> users = m_tracking.UsersInView();
   for (const XnUserID user : users)
     facts << ", user " << user << " " << m_tracking.StateOf(user);
   if (users.empty() && m_scene.IsValid()) {

@@ -25,8 +25,9 @@ constexpr std::pair<XnSkeletonJoint, XnSkeletonJoint> Skeleton[] = {
 
 }  // namespace
 
-bool UserTracking::Create(xn::Context& context) {
+bool UserTracking::Create(xn::Context& context, const xn::DepthGenerator& depth) {
   xn::Query query;
+  query.AddNeededNode(depth.GetName());
   query.AddSupportedCapability(XN_CAPABILITY_SKELETON);
   if (m_node.Create(context, &query) != XN_STATUS_OK) return false;
   XnCallbackHandle unused;
@@ -68,22 +69,21 @@ void XN_CALLBACK_TYPE UserTracking::OnCalibrationComplete(xn::SkeletonCapability
     static_cast<UserTracking*>(self)->StartCalibration(user);
 }
 
-std::vector<XnUserID> UserTracking::Users() const {
+std::vector<XnUserID> UserTracking::UsersInView() const {
   if (!m_node.IsValid()) return {};
   XnUInt16 count = m_node.GetNumberOfUsers();
   std::vector<XnUserID> users(count);
   if (count > 0) m_node.GetUsers(users.data(), count);
   users.resize(count);
+  // Somebody who has left stays a user for some seconds, without a centre.
+  std::erase_if(users, [&](XnUserID user) {
+    XnPoint3D center = {0, 0, 0};
+    return m_node.GetCoM(user, center) != XN_STATUS_OK || center.Z <= 0;
+  });
   return users;
 }
 
-bool UserTracking::IsInView(XnUserID user) const {
-  XnPoint3D center = {0, 0, 0};
-  return m_node.GetCoM(user, center) == XN_STATUS_OK && center.Z > 0;
-}
-
 const char* UserTracking::StateOf(XnUserID user) const {
-  if (!IsInView(user)) return "out of view";
   const xn::SkeletonCapability skeleton = m_node.GetSkeletonCap();
   if (skeleton.IsTracking(user)) return "tracked";
   return skeleton.IsCalibrating(user) || m_pose.empty() ? "calibrating" : "waiting for the pose";
@@ -91,9 +91,9 @@ const char* UserTracking::StateOf(XnUserID user) const {
 
 std::vector<Bone> UserTracking::Bones(const xn::DepthGenerator& depth) const {
   std::vector<Bone> bones;
-  for (const XnUserID user : Users()) {
+  for (const XnUserID user : UsersInView()) {
     const xn::SkeletonCapability skeleton = m_node.GetSkeletonCap();
-    if (!skeleton.IsTracking(user) || !IsInView(user)) continue;
+    if (!skeleton.IsTracking(user)) continue;
     for (const auto& [first, second] : Skeleton) {
       XnSkeletonJointPosition from{}, to{};
       skeleton.GetSkeletonJointPosition(user, first, from);

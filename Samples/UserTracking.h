@@ -18,10 +18,10 @@ public:
   UserTracking(const UserTracking&) = delete;  // the node's callbacks know its address
   UserTracking& operator=(const UserTracking&) = delete;
 
-  // False when there is no user node with skeletons; there are no users then.
-  bool Create(xn::Context& context);
+  // False when there is no user node with skeletons for this camera; there are no users then.
+  bool Create(xn::Context& context, const xn::DepthGenerator& depth);
 
-  std::vector<XnUserID> Users() const;
+  std::vector<XnUserID> UsersInView() const;
   const char* StateOf(XnUserID user) const;
   std::vector<Bone> Bones(const xn::DepthGenerator& depth) const;  // of all who are tracked and in view
 
@@ -31,7 +31,6 @@ private:
   static void XN_CALLBACK_TYPE OnCalibrationComplete(xn::SkeletonCapability&, XnUserID user, XnCalibrationStatus status,
                                                      void* self);
   void StartCalibration(XnUserID user);
-  bool IsInView(XnUserID user) const;
 
   xn::UserGenerator m_node;
   std::string m_pose;  // that a calibration needs; empty for none
