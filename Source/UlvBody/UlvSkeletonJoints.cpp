@@ -31,9 +31,11 @@ constexpr AvailableJoint AvailableJoints[] = {
     {XN_SKEL_RIGHT_FOOT, Joint::RightFoot, XN_SKEL_PROFILE_LOWER},
 };
 
-const AvailableJoint* FindJoint(XnSkeletonJoint id) {
-  const auto* found = std::ranges::find(AvailableJoints, id, &AvailableJoint::id);
-  return found == std::end(AvailableJoints) ? nullptr : found;
+// An application may pass any number.
+const AvailableJoint* FindJoint(int id) {
+  for (const AvailableJoint& joint : AvailableJoints)
+    if (joint.id == id) return &joint;
+  return nullptr;
 }
 
 bool IsInProfile(const AvailableJoint& joint, XnSkeletonProfile profile) {
