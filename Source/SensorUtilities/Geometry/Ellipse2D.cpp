@@ -70,7 +70,7 @@ Triple EigenvectorOf3x3(Rows m, double eigenvalue) {
 }
 
 // a x^2 + 2 b x y + c y^2 + 2 d x + 2 e y + f = 0
-std::optional<Ellipse2D> ToEllipse(double a, double b, double c, double d, double e, double f) {
+std::optional<Ellipse2D> ConicToEllipse(double a, double b, double c, double d, double e, double f) {
   const double determinant = a * c - b * b;
   if (!(determinant > 0)) return std::nullopt;
   const double centerX = (b * e - c * d) / determinant;
@@ -138,17 +138,7 @@ std::optional<Ellipse2D> FitEllipseToMoments(const ConicMoments& m) {
     const auto coefficient = [&](int k) {
       return a * linearPerQuadratic[0][k] + b * linearPerQuadratic[1][k] + c * linearPerQuadratic[2][k];
     };
-    return ToEllipse(a, b / 2, c, coefficient(0) / 2, coefficient(1) / 2, coefficient(2));
+    return ConicToEllipse(a, b / 2, c, coefficient(0) / 2, coefficient(1) / 2, coefficient(2));
   }
   return std::nullopt;
-}
-
-std::optional<Ellipse2D> ConicToEllipse(const SymmetricMatrix3x3& conic) {
-  return ToEllipse(conic.xx, conic.xy, conic.yy, conic.xz, conic.yz, conic.zz);
-}
-
-SymmetricMatrix3x3 TransformSymmetricMatrix3(const XnMatrix3X3& m, const SymmetricMatrix3x3& s) {
-  const XnMatrix3X3 product = m * XnMatrix3X3{{s.xx, s.xy, s.xz, s.xy, s.yy, s.yz, s.xz, s.yz, s.zz}} * Transpose(m);
-  const auto& p = product.elements;
-  return {p[0], p[1], p[2], p[4], p[5], p[8]};
 }

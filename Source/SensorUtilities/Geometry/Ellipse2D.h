@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "SensorUtilities/Geometry/EigenSymmetric3x3.h"
 #include "SensorUtilities/Geometry/Vector2.h"
 
 struct Ellipse2D {
@@ -29,9 +28,3 @@ struct ConicMoments {
 // The direct least-squares fit of Fitzgibbon, Pilu and Fisher in the stable form of Halir and Flusser. Nothing for
 // fewer than three points, or when no ellipse comes of them.
 std::optional<Ellipse2D> FitEllipseToMoments(const ConicMoments& moments);
-
-// The conic is the points p = (x, y, 1) with p' * conic * p = 0. Nothing when it is no ellipse.
-std::optional<Ellipse2D> ConicToEllipse(const SymmetricMatrix3x3& conic);
-
-// m * symmetric * m'
-SymmetricMatrix3x3 TransformSymmetricMatrix3(const XnMatrix3X3& m, const SymmetricMatrix3x3& symmetric);

@@ -36,18 +36,4 @@ TEST(Ellipse2DTest, NoFitForPointsOnALine) {
   }
 }
 
-TEST(Ellipse2DTest, OnlyAnEllipsesConicIsConverted) {
-  const std::optional<Ellipse2D> circle = ConicToEllipse({.xx = -1, .xz = 3, .yy = -1, .zz = 16});
-  ASSERT_TRUE(circle);
-  EXPECT_FLOAT_EQ(circle->center.x, 3);
-  EXPECT_FLOAT_EQ(circle->majorRadius, 5);
-  EXPECT_FLOAT_EQ(circle->minorRadius, 5);
-  EXPECT_FLOAT_EQ(circle->majorAxis.y, 1);
-
-  EXPECT_FALSE(ConicToEllipse({.xx = 2, .yy = -1, .zz = -1})) << "hyperbola";
-  EXPECT_FALSE(ConicToEllipse({.xx = 1, .yz = -1})) << "parabola";
-  EXPECT_FALSE(ConicToEllipse({.xx = 1, .yy = 1, .zz = 1})) << "no points";
-  EXPECT_FALSE(ConicToEllipse({.xx = 1, .yy = 1})) << "one point";
-}
-
 }  // namespace

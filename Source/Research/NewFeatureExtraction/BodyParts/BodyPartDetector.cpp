@@ -11,11 +11,6 @@ namespace {
 
 constexpr float MinLegDepthMm = 300;
 
-// The elbow or the knee.
-XnPoint3D BaseOf(const LimbEndCandidate& end, float lowerLength) {
-  return end.m_bHasBasePoint ? end.m_basePoint : end.m_position - end.m_direction * lowerLength;
-}
-
 }  // namespace
 
 void BodyPartDetector::Update(const TrackerFrame& frame, const DetectionGate& gate, const MedialAxisResult& medialAxis,
@@ -59,9 +54,10 @@ void BodyPartDetector::AddHead(const HeadCandidate& head, std::vector<HeadCandid
 void BodyPartDetector::AddHand(const HandCandidate& hand, float lowerArmLength,
                                std::vector<HandCandidate>& hands) const {
   const float limit = m_candidateSettings.SameHandDistanceSquared();
+  const XnPoint3D elbow = MiddleJointOf(hand, lowerArmLength);
   const auto isSame = [&](const HandCandidate& listed) {
     return SquaredDistance3(hand.m_position, listed.m_position) < limit &&
-           SquaredDistance3(BaseOf(hand, lowerArmLength), BaseOf(listed, lowerArmLength)) < limit;
+           SquaredDistance3(elbow, MiddleJointOf(listed, lowerArmLength)) < limit;
   };
   if (m_candidateSettings.allowSimilarCandidates || std::ranges::none_of(hands, isSame)) hands.push_back(hand);
 }
@@ -70,14 +66,14 @@ void BodyPartDetector::AddFoot(const MedialAxisFootCandidate& found, float lower
                                std::vector<FootCandidate>& feet) const {
   FootCandidate foot;
   foot.m_nSource = CandidateSource::MedialAxis;
-  foot.m_fConfidence = found.confidence;
+  foot.m_fConfidence = 1;
   foot.m_position = found.foot;
   foot.m_direction = found.axis;
-  const XnPoint3D knee = BaseOf(foot, lowerLegLength);
+  const XnPoint3D knee = MiddleJointOf(foot, lowerLegLength);
   if (foot.m_position.Z < MinLegDepthMm || knee.Z < MinLegDepthMm) return;
 
   const auto isSame = [&](const FootCandidate& listed) {
-    return IsSameLegCandidate(foot.m_position, knee, listed.m_position, BaseOf(listed, lowerLegLength),
+    return IsSameLegCandidate(foot.m_position, knee, listed.m_position, MiddleJointOf(listed, lowerLegLength),
                               m_candidateSettings.SameFootDistanceSquared());
   };
   if (m_candidateSettings.allowSimilarCandidates || std::ranges::none_of(feet, isSame)) feet.push_back(foot);

@@ -37,6 +37,26 @@ TEST_F(HandCheckTest, AHandWithoutAForearmPointsAtTheCamera) {
   EXPECT_GT(Dot(hand->m_direction, -Normalize3({500, 300, 2000})), 0.999);
 }
 
+TEST_F(HandCheckTest, AHandHasOneOpening) {
+  const CutOut arm{{0, 0}, {0, -600}, 40, 2000};
+  const DetectorView view = DetectorView::Of(ShowCutOuts(test, {arm}), QVGA);
+  ExtremePointInfo blob = AnalyseExtremePoint({}, view, {0, 0, 2000}).value();
+  ASSERT_TRUE(DetectHand({}, view, {}, blob));
+  for (const int ray : {0, 1})
+    blob.tipFan[ray].end = RayEnd::Covered, blob.tipFan[ray].strongEdge = false;
+  EXPECT_FALSE(DetectHand({}, view, {}, blob));
+}
+
+TEST_F(HandCheckTest, AnEdgeBeyondTheForearmsLengthDoesNotCloseAHand) {
+  const DetectorView view = DetectorView::Of(ShowCutOuts(test, {{{0, 0}, {0, -600}, 40, 2000}}), QVGA);
+  ExtremePointInfo blob = AnalyseExtremePoint({}, view, {0, 0, 2000}).value();
+  for (const auto& [behindMm, isHand] : {std::pair(250, true), std::pair(310, false)}) {
+    for (const int ray : {11, 12, 13})
+      blob.tipFan[ray].lastDepth = 2000 + behindMm;
+    EXPECT_EQ(DetectHand({}, view, {.lowerArmLength = 300}, blob).has_value(), isHand) << behindMm;
+  }
+}
+
 TEST_F(HandCheckTest, WhatIsNoHand) {
   const CutOut arm{{0, 0}, {0, -600}, 40, 2000}, chestCloseBehind{{0, 0}, {0, -300}, 300, 2120};
   EXPECT_FALSE(Detect({chestCloseBehind, arm}, {0, 0, 2000}));

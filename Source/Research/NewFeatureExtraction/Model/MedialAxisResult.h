@@ -8,7 +8,6 @@
 struct MedialAxisFootCandidate {
   XnPoint3D foot{0, 0, 0};   // mm
   XnVector3D axis{0, 0, 0};  // of the lower leg: a unit vector towards the foot
-  float confidence = 1;
 };
 
 // What the centre lines of a user's silhouette tell about his limbs.
