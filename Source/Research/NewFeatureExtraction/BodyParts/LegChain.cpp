@@ -61,7 +61,10 @@ std::optional<int32_t> LegChain::FindSplitQ4() {
   int longest = 0, emptyFrom = 0;
   for (int bin = 0; bin < binCount; ++bin) {
     if (!m_isBinUsed[bin]) continue;
-    if (bin - emptyFrom > longest) longest = bin - emptyFrom, split = start + (emptyFrom + bin) * BinSizeQ4 / 2;
+    if (bin - emptyFrom > longest) {
+      longest = bin - emptyFrom;
+      split = start + (emptyFrom + bin) * BinSizeQ4 / 2;
+    }
     emptyFrom = bin + 1;
   }
   return split;

@@ -51,6 +51,40 @@ TEST(LegDetector3Test, AThighAboveThePicturesEdgeGoesStraightOn) {
   }
 }
 
+TEST(LegDetector3Test, AThighMayEndBehindSomethingButNotInTheAir) {
+  Simulation::Pose stance = Simulation::Psi();
+  stance.legs.fill({{0.3f, -1, 0}, {0.3f, -1, 0}});
+  for (const auto& [depthBelow, isHidden] : {std::pair{2000, true}, {4000, false}, {0, false}}) {
+    SCOPED_TRACE(depthBelow);
+    TestTrackerScene test(Simulation::Person(0, 2800).Take(stance, 20));
+    const WorldPointConverter& converter = *test.Show(19).levels[QVGA].converter;
+    const SkeletonPose pose = test.TruePose();
+    const int aboveKnees = converter.ProjectTruncated(pose.legs[LeftSide].middle + XnVector3D{0, 80, 0}).y;
+
+    Simulation::Frame picture = test.scene.Render(19);
+    const int firstPixel = aboveKnees * picture.height / converter.Height() * picture.width;
+    std::ranges::fill(std::span(picture.labels).subspan(firstPixel), 0);
+    std::ranges::fill(std::span(picture.depth).subspan(firstPixel), depthBelow);
+    const auto legs = DetectLegs(test.Show(picture.depth, picture.labels), pose);
+    for (const int side : BothSides) {
+      ASSERT_EQ(legs[side].has_value(), isHidden) << side;
+      if (isHidden) {
+        EXPECT_LT(Distance3(legs[side]->middle, pose.legs[side].middle), 90);
+      }
+    }
+  }
+}
+
+TEST(LegDetector3Test, NoLegHangsFromAHipBeforeTheBody) {
+  TestTrackerScene test(Simulation::Person(0, 2800).Take(Simulation::Psi(), 20));
+  const TrackerFrame frame = test.Show(19);
+  SkeletonPose pose = test.TruePose();
+  pose.legs[LeftSide].root.Z -= 300;
+  const auto legs = DetectLegs(frame, pose);
+  EXPECT_FALSE(legs[LeftSide]);
+  EXPECT_TRUE(legs[RightSide]);
+}
+
 TEST(LegDetector3Test, NothingForAPelvisOutsideThePicture) {
   TestTrackerScene test(Simulation::Person(0, 2800));
   const TrackerFrame frame = test.Show(0);

@@ -113,6 +113,7 @@ private:
   bool IsMeasurementDue() const;
   uint32_t CutFailureBits(const TrackerFrame& frame) const;
   bool IsInCalibrationPose(const TrackerFrame& frame) const;
+  void TraceContours(const TrackerFrame& frame);
   void UpdateBodyMeasurement(const TrackerFrame& frame);
   void UseDefaultTorsoModel();
   void WatchCalibrationPose(const TrackerFrame& frame);
@@ -158,6 +159,7 @@ private:
   FrameStamp m_stamp;
   UserInfo m_user;
   FrameCandidates m_candidates;
+  bool m_bContoursTraced = false;
 
   // From frame to frame. The chosen pose is the last frame's until this frame's is chosen.
   std::optional<PoseCandidate> m_chosenPose;

@@ -1,3 +1,5 @@
+#include <utility>
+
 #include "Research/NewFeatureExtraction/Core/FeatureExtractor.h"
 #include "Research/NewFeatureExtraction/Model/FrameCut.h"
 #include "Research/NewFeatureExtraction/Torso/DefaultTorsoModel.h"
@@ -32,11 +34,15 @@ bool FeatureExtractor::IsInCalibrationPose(const TrackerFrame& frame) const {
          CutFailureBits(frame) == 0;
 }
 
-void FeatureExtractor::UpdateBodyMeasurement(const TrackerFrame& frame) {
-  const bool legsNeedContours = m_settings.candidates.addLegDetector3Candidates && m_mode == Mode::Tracking;
-  if (IsMeasurementDue() || legsNeedContours)
+// Once in a frame, for the first stage that needs them.
+void FeatureExtractor::TraceContours(const TrackerFrame& frame) {
+  if (!std::exchange(m_bContoursTraced, true))
     m_segmentGraph.Update(frame, &m_shared.sceneAnalyzer->Users().GetUser(frame.user.id));
+}
+
+void FeatureExtractor::UpdateBodyMeasurement(const TrackerFrame& frame) {
   if (IsMeasurementDue()) {
+    TraceContours(frame);
     m_calibrationData.failureBits |= m_calibration.EstimateFromFrames(frame, m_segmentGraph.Result()).failureBits;
     m_calibrationData.failureBits |= CutFailureBits(frame);
   }

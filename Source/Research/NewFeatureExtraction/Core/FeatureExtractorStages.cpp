@@ -4,6 +4,7 @@
 
 void FeatureExtractor::Update(const FrameStamp& stamp) {
   m_stamp = stamp;
+  m_bContoursTraced = false;
   m_calibrationData.failureBits = 0;
   const TrackerFrame frame{.id = stamp.id,
                            .timestamp = stamp.timestamp,
@@ -105,6 +106,7 @@ void FeatureExtractor::ChoosePose(const TrackerFrame& frame) {
   const auto torsos =
       m_torsoCandidates.Update(fittedTorso, m_torsoDetector.Result().frame, m_previousPose, m_motionModel);
   const auto partialPoses = m_partialPoses.Update(frame, torsos, parts.heads, trackedHead);
+  if (m_settings.candidates.addLegDetector3Candidates) TraceContours(frame);
   const auto poses = m_poseAssembly.BuildPoseCandidates(
       {frame, parts, m_armTracker.Arms(), m_legTracker.Legs(), m_previousPose, m_motionModel, m_trackerSync.Facing(),
        m_shared.jointLimits, m_segmentGraph.Result()},

@@ -75,8 +75,8 @@ struct BodyParameters {
   float lowerArmRadius = 50;
   float upperLegRadius = 100;
   float lowerLegRadius = 80;
-  float upperLegSurfaceOffset = 0;
-  float lowerLegSurfaceOffset = 0;
+  float upperLegSurfaceOffset = 0;  // without effect, but part of a stored calibration
+  float lowerLegSurfaceOffset = 0;  // likewise
 
   // The size of a torso slice that was not measured. Settings only: a stored calibration does not hold them.
   float defaultTorsoWidth = 400;

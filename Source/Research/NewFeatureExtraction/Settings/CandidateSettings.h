@@ -9,8 +9,8 @@ struct CandidateSettings {
   int32_t BodyPartDetectionRate = 1;         // body parts are looked for in every n-th frame
   bool useMedialAxisForExtremes = true;      // extreme points come from the medial axis, not from the hand filter
   bool addMedialAxisFootCandidates2 = true;  // feet from the medial axis's foot detection
-  bool addLegDetector2Candidates = true;     // legs from the second leg detector
-  bool addLegDetector3Candidates = false;    // legs from the third leg detector
+  bool addLegDetector2Candidates = true;     // straight legs to the lowest pixels
+  bool addLegDetector3Candidates = false;    // legs along the outline
 
   // What the limb trackers found.
   bool useTrackedCandidates = true;  // may become candidates at all

@@ -4,6 +4,6 @@
 
 // Section "LegDetector2".
 struct LegDetector2Settings {
-  int32_t minSeparation = 100;          // mm between two detected legs
+  int32_t minSeparation = 100;          // mm; a wider gap in the lowest pixels always makes two feet
   bool addDuplicatesAsInvalid = false;  // without effect
 };
