@@ -14,6 +14,12 @@ constexpr T RoundShift(int64_t value, int bits) {
   return static_cast<T>(bits < 1 ? value : (value + (int64_t{1} << (bits - 1))) >> bits);
 }
 
+// To the nearest whole number, halves away from zero.
+constexpr int64_t DivideRounded(int64_t numerator, int64_t divisor) {
+  const int64_t half = (divisor < 0 ? -divisor : divisor) / 2;
+  return (numerator > 0 ? numerator + half : numerator - half) / divisor;
+}
+
 // What a float can become at most, so that a few such numbers can be added in 32 bits and multiplied in 64.
 inline constexpr int32_t MaxWholeNumber = 1 << 29;
 

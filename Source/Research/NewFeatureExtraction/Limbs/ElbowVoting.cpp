@@ -18,12 +18,6 @@ constexpr int MinHiddenDepthMm = 100;  // behind the point that hides it
 // The fitted direction replaces the old one as the points' standard deviation grows, in forearm lengths.
 constexpr float MinForearmSpread = 0.1f, FullForearmSpread = 0.3f;
 
-// Halves away from zero.
-int64_t DivideRounded(int64_t numerator, int64_t denominator) {
-  const int64_t half = std::abs(denominator) / 2;
-  return (numerator > 0 ? numerator + half : numerator - half) / denominator;
-}
-
 Vector3DFP ScaleRounded(const Vector3DFP& v, int64_t numerator, int64_t denominator) {
   const auto scale = [&](int64_t component) {
     return static_cast<int32_t>(DivideRounded(component * numerator, denominator));

@@ -14,10 +14,6 @@ XnSkeletonJointPosition PositionIf(bool present, const XnPoint3D& position, floa
   return present ? XnSkeletonJointPosition{position, confidence} : XnSkeletonJointPosition{};
 }
 
-XnSkeletonJointPosition Midpoint(const XnSkeletonJointPosition& a, const XnSkeletonJointPosition& b) {
-  return {(a.position + b.position) * 0.5f, b.fConfidence};
-}
-
 XnMatrix3X3 SegmentOrientation(const XnVector3D& axis, const XnVector3D& sideAxis, const XnMatrix3X3& atRest) {
   const XnVector3D across = Normalize3(Cross(sideAxis, axis));
   return FromColumns(axis, across, Cross(axis, across)) * atRest;
@@ -42,7 +38,7 @@ XnSkeletonJointPosition PoseWithOrientations::GetHead() const {
 }
 
 XnSkeletonJointPosition PoseWithOrientations::GetNeck() const {
-  return PositionIf(pose.hasHead, (pose.arms[LeftSide].root + pose.arms[RightSide].root) * 0.5f, pose.torsoConfidence);
+  return PositionIf(pose.hasHead, Midpoint(pose.arms[LeftSide].root, pose.arms[RightSide].root), pose.torsoConfidence);
 }
 
 XnSkeletonJointPosition PoseWithOrientations::GetTorso() const {
@@ -74,11 +70,11 @@ XnSkeletonJointPosition PoseWithOrientations::GetFoot(int side) const {
 }
 
 XnSkeletonJointPosition PoseWithOrientations::GetHipCenter() const {
-  return Midpoint(GetHip(LeftSide), GetHip(RightSide));
+  return PositionIf(pose.hasTorso, Midpoint(pose.legs[LeftSide].root, pose.legs[RightSide].root), pose.torsoConfidence);
 }
 
 XnSkeletonJointPosition PoseWithOrientations::GetShoulderCenter() const {
-  return Midpoint(GetShoulder(LeftSide), GetShoulder(RightSide));
+  return PositionIf(pose.hasTorso, Midpoint(pose.arms[LeftSide].root, pose.arms[RightSide].root), pose.torsoConfidence);
 }
 
 // The torso's, tilted from the neck towards the head.

@@ -4,16 +4,16 @@
 #include <cmath>
 
 #include "Research/NewFeatureExtraction/Pose/CostArithmetic.h"
+#include "Research/NewFeatureExtraction/Pose/DepthSamples.h"
 #include "Research/NewFeatureExtraction/Pose/PoseVolume.h"
 
 namespace {
 
 constexpr int SamplesPerSegment = 10;
 constexpr int64_t UnseenSampleCostMm = 500;
-constexpr int64_t FloatingSampleScaleMm =
-    50;  // a sample further than this in front of the surface costs more than its way
+// A sample that floats before the surface costs its squared gap over this.
+constexpr int64_t FloatingSampleScaleMm = 50;
 constexpr int64_t MaxMeanSquaredDistance = 524288;
-constexpr std::size_t MaxGridSamples = 40 * 30;
 
 // Legs often reach out of the picture, so they do not pay for it.
 enum class OutsideImage { Penalised, Ignored };
@@ -62,10 +62,6 @@ private:
   int m_nCount = 0;
 };
 
-int RoundUpToMultiple(int value, int step) {
-  return (value + step - 1) / step * step;
-}
-
 }  // namespace
 
 PoseScoring::PoseScoring(const PoseScoringSettings& settings, const PoseChoiceSettings& choiceSettings)
@@ -73,13 +69,12 @@ PoseScoring::PoseScoring(const PoseScoringSettings& settings, const PoseChoiceSe
       m_choiceSettings(choiceSettings),
       m_transitionCost(settings),
       m_coverageSpread(WholeSpread(2 * settings.depthSampleAvgDistanceStdDev * settings.depthSampleAvgDistanceStdDev)) {
-  m_depthSamples.reserve(MaxGridSamples);
 }
 
 std::span<const PoseScores> PoseScoring::Update(const TrackerFrame& frame, const TorsoModel& torsoModel,
                                                 std::span<const XnPoint3D> tips, const SkeletonPose* previous,
                                                 std::span<const PoseCandidate> candidates) {
-  BuildDepthMapPointSamples(frame, tips);
+  BuildDepthMapPointSamples(frame, tips, m_choiceSettings, m_depthSamples);
   m_scores.resize(candidates.size());
   for (std::size_t i = 0; i < candidates.size(); ++i) {
     if (!candidates[i].valid) continue;
@@ -90,32 +85,6 @@ std::span<const PoseScores> PoseScoring::Update(const TrackerFrame& frame, const
                    .transition = m_transitionCost.Score(previous, pose)};
   }
   return m_scores;
-}
-
-void PoseScoring::BuildDepthMapPointSamples(const TrackerFrame& frame, std::span<const XnPoint3D> tips) {
-  m_depthSamples.clear();
-  if (m_choiceSettings.addExtremePointsToDepthMapPointSamples)
-    for (const XnPoint3D& tip : tips)
-      m_depthSamples.push_back(ToFixedPoint(tip, 0));
-  if (m_choiceSettings.addDownsampledDepthToDepthMapPointSamples > 0) AddGridSamples(frame);
-}
-
-// The user's pixels on a grid of 40x30.
-void PoseScoring::AddGridSamples(const TrackerFrame& frame) {
-  const int resolution = std::min(frame.workLevel, QQVGA);
-  const int step = resolution == QQQVGA ? 2 : 4;
-  const MultiResLevel& level = frame.levels[resolution];
-  const Rect2D& box = frame.user.boundsPix[resolution];
-  if (box.IsEmpty()) return;
-
-  for (int y = RoundUpToMultiple(box.minY, step); y <= box.maxY; y += step) {
-    for (int x = RoundUpToMultiple(box.minX, step); x <= box.maxX; x += step) {
-      if (level.labels.ValueOrZero(x, y) != frame.user.id) continue;
-      const Vector3DFP point = level.converter->PixelToWorldRounded(x, y, level.depth(x, y));
-      if (m_choiceSettings.depthMapPointSamplesAboveCOMOnly && frame.user.com.Y > static_cast<float>(point.Y)) continue;
-      m_depthSamples.push_back(point);
-    }
-  }
 }
 
 float PoseScoring::ComputeImageLikelihood(const SkeletonPose& pose, const PoseVolume& volume,

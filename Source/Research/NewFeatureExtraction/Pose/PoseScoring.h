@@ -23,12 +23,7 @@ public:
                                      std::span<const XnPoint3D> tips, const SkeletonPose* previous,
                                      std::span<const PoseCandidate> candidates);
 
-  // The points of the last frame that a pose had to explain.
-  std::span<const Vector3DFP> DepthSamples() const { return m_depthSamples; }
-
 private:
-  void BuildDepthMapPointSamples(const TrackerFrame& frame, std::span<const XnPoint3D> tips);
-  void AddGridSamples(const TrackerFrame& frame);
   float ComputeImageLikelihood(const SkeletonPose& pose, const PoseVolume& volume, const MultiResLevel& level) const;
   float ComputeDepthCoverage(const PoseVolume& volume) const;
 

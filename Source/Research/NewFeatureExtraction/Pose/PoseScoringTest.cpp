@@ -28,10 +28,7 @@ protected:
     PoseCandidate candidate;
     pose.UpdateFixedPoint();
     candidate.pose = pose, candidate.valid = true;
-    PoseScoring scoring(settings, choice);
-    const PoseScores scores = scoring.Update(frame, torso, tips, previous, {&candidate, 1})[0];
-    samples.assign(scoring.DepthSamples().begin(), scoring.DepthSamples().end());
-    return scores;
+    return PoseScoring(settings, choice).Update(frame, torso, tips, previous, {&candidate, 1})[0];
   }
 
   // Nothing but one limb, all of it at one point.
@@ -48,7 +45,6 @@ protected:
   PoseScoringSettings settings;
   PoseChoiceSettings choice;
   std::vector<XnPoint3D> tips;
-  std::vector<Vector3DFP> samples;
 };
 
 TEST_F(PoseScoringTest, TheTruePoseBeatsItsRivals) {
@@ -104,22 +100,6 @@ TEST_F(PoseScoringTest, CoverageIsTheMeanSquaredDistanceOfTheSamples) {
   choice.addExtremePointsToDepthMapPointSamples = true;
   EXPECT_EQ(Score(arm).depthCoverage, -2);
   EXPECT_NEAR(Score({}).depthCoverage, -524288.0f / 5000, 0.001f) << "no body";
-}
-
-TEST_F(PoseScoringTest, TheGridHasEveryFourthPixelOfTheUser) {
-  std::size_t expected = 0;
-  const ConstMap labels = frame.levels[QQVGA].labels;
-  for (int y = 0; y < labels.Height(); y += 4)
-    for (int x = 0; x < labels.Width(); x += 4)
-      expected += labels(x, y) == TestTrackerScene::UserId;
-  Score({});
-  EXPECT_EQ(samples.size(), expected);
-
-  choice.depthMapPointSamplesAboveCOMOnly = true;
-  Score({});
-  EXPECT_GT(samples.size(), expected / 3);
-  for (const Vector3DFP& sample : samples)
-    EXPECT_GE(sample.Y, frame.user.com.Y);
 }
 
 }  // namespace

@@ -42,7 +42,10 @@ void SmoothHead(SkeletonPose& smoothed, const SkeletonPose& output, float weight
 XnVector3D CarriedNormal(const LimbOrientation& previous, const LimbOrientation& now) {
   const Frame3D motion = TransformFrameToLocal(now.torso, previous.torso);
   const Quaternion swing = RotationBetweenVectors(motion.DirectionToWorld(previous.upperAxis), now.upperAxis);
-  return QuaternionRotateVector(swing, motion.DirectionToWorld(previous.sideAxis));
+  const XnVector3D normal = QuaternionRotateVector(swing, motion.DirectionToWorld(previous.sideAxis));
+  // Rounding errors add up for as long as the limb stays straight; within minutes they would shrink and tilt the
+  // normal.
+  return Normalize3(normal - now.upperAxis * Dot(normal, now.upperAxis));
 }
 
 // What a limb needs to know of the smoothed torso.

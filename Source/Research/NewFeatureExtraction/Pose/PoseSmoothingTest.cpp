@@ -1,5 +1,7 @@
 #include "Research/NewFeatureExtraction/Pose/PoseSmoothing.h"
 
+#include <random>
+
 #include "Research/NewFeatureExtraction/Pose/TestPoses.h"
 
 using namespace TestPoses;
@@ -65,6 +67,19 @@ TEST(PoseSmoothingTest, AnArmThatIsStraightenedKeepsThePlaneItWasBentIn) {
   SmoothOutputPose(smoothed, pose, 0);
   EXPECT_TRUE(smoothed.armFrames[RightSide].straight);
   EXPECT_TRUE(IsNear(smoothed.armFrames[RightSide].sideAxis, pose.torso.Axis(0), 0.002f));
+}
+
+TEST(PoseSmoothingTest, LegsThatStayStraightForAnHourDoNotTwist) {
+  std::mt19937 random(1);
+  std::normal_distribution<float> noise;
+  PoseWithOrientations smoothed;
+  SmoothOutputPose(smoothed, TPose(), 0.5f);
+  for (int frame = 0; frame < 30 * 3600; ++frame) {
+    const XnVector3D axis = Normalize3(XnVector3D{noise(random), noise(random), noise(random)});
+    SmoothOutputPose(smoothed, TPose({0, 0, 2500}, RotationAboutAxis(axis, 0.03f * noise(random))), 0.5f);
+  }
+  const XnVector3D across = GetColumn(smoothed.GetThighOrientation(LeftSide).orientation, 0);
+  EXPECT_TRUE(IsNear(across, smoothed.pose.torso.Axis(0), 0.1f));
 }
 
 }  // namespace

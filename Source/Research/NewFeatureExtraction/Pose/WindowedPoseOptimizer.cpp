@@ -21,7 +21,7 @@ bool HasUncrossedLegs(const PoseCandidate& candidate) {
 void PlaceFallbackHead(PoseCandidate& candidate, const BodyParameters& body) {
   if (candidate.head.m_placement != HeadPlacement::Fallback) return;
   candidate.pose.head = HeadAboveTorso(candidate.pose.torso, body);
-  candidate.head.m_position = candidate.pose.head - XnVector3D{0, 0, body.headSurfaceOffset};
+  candidate.head.m_position = HeadSurfaceAboveTorso(candidate.pose.torso, body);
 }
 
 }  // namespace
