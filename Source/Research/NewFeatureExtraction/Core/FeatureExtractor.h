@@ -56,7 +56,6 @@ public:
   const UserInfo& User() const { return m_user; }
   const SkeletonInterface& Skeleton() const { return m_output.Skeleton(ModuleOutputSettings()); }
   const BodyParameters& Body() const { return m_calibrationData.body; }
-  const std::optional<PoseCandidate>& ChosenPose() const { return m_chosenPose; }
 
   Mode GetMode() const { return m_mode; }
   // As the application sees them. With the learned search, calibrated means taken for a person.
