@@ -1,8 +1,8 @@
 #include "SensorUtilities/Settings/INIFileCache.h"
 
 #include <algorithm>
-#include <filesystem>
-#include <fstream>
+
+#include "SensorUtilities/Reports/ReadWholeFile.h"
 
 INIFileCache& INIFileCache::Instance() {
   static INIFileCache cache;
@@ -17,13 +17,8 @@ std::optional<std::string> INIFileCache::GetValue(const std::string& path, std::
 
 const std::string* INIFileCache::Load(const std::string& path) {
   if (const auto known = m_texts.find(path); known != m_texts.end()) return &known->second;
-  std::error_code error;
-  const std::uintmax_t size = std::filesystem::file_size(path, error);
-  if (error) return nullptr;
-  std::string text(size, '\0');
-  std::ifstream file(path, std::ios::binary);
-  if (!file.read(text.data(), static_cast<std::streamsize>(size))) return nullptr;
-  return &m_texts.emplace(path, std::move(text)).first->second;
+  std::optional<std::string> text = ReadWholeFile(path);
+  return text ? &m_texts.emplace(path, std::move(*text)).first->second : nullptr;
 }
 
 std::optional<std::string> FindINIValue(std::string_view text, std::string_view section, std::string_view key) {

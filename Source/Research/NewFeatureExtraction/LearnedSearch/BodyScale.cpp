@@ -16,6 +16,23 @@ constexpr float MinHeightMm = 700, MaxHeightMm = 2500;
 constexpr float TrendStepMm = 1;
 constexpr float MaxSteadyTrend = 0.3f;
 
+// Proportions. The first three give the height while it is being learnt, the last two the one that is reported.
+constexpr float ArmHeightPerArmBone = 5.4f;
+constexpr float HeightPerArmHeight = 1.242f;
+constexpr float HeightPerLegHeight = 2.162f;  // which is a torso side and an upper leg
+constexpr float HeightPerLongerArmBone = 6.45f;
+constexpr float HeightPerTorsoAndThigh = 2.01f;
+
+constexpr float MotionPerHeight = 0.015f;
+constexpr float ExpectedBoneStretch = 1.1f;
+
+// Of the calibration pose, in the warped world.
+constexpr float MaxLeanMm = 150;
+constexpr float MaxTurnMm = 120;
+constexpr float MinElbowOutMm = 40;
+constexpr float MinHandOutMm = 60;
+constexpr float MinHandUpMm = 20;
+
 // What the scale is not fixed without.
 constexpr int MinFixingDepthMm = 1300;
 constexpr double MaxHeightDisagreement = 0.03;
@@ -33,24 +50,26 @@ void AddHeight(float height, uint32_t frameId, RecentLengths& heights) {
   if (IsAcceptableLength(height, heights.Count(), heights.Mean(), frameId, HeightOutlierPeriod)) heights.Push(height);
 }
 
-}  // namespace
-
+// He faces the camera, upright, with both arms clear of the body. The limits shrink with the body.
 bool CheckCalibrationPose(const LbsJointStates& joints, float bodyScale) {
   const auto at = [&](LbsSlot::Index slot) { return joints[slot].position; };
   const auto isWithin = [&](float limitMm, float a, float b) { return std::abs(a - b) <= limitMm / bodyScale; };
   const float shoulders = (at(LeftShoulder).Z + at(RightShoulder).Z) / 2, hips = (at(LeftHip).Z + at(RightHip).Z) / 2;
   const float torso = (shoulders + hips) / 2;
-  const bool isUpright = isWithin(150, at(LeftShoulder).Z, torso) && isWithin(150, at(RightShoulder).Z, torso) &&
-                         isWithin(150, at(LeftHip).Z, torso);
-  const bool facesCamera = isWithin(120, at(LeftShoulder).Z, shoulders) && isWithin(120, at(LeftHip).Z, hips);
+  const bool isUpright = isWithin(MaxLeanMm, at(LeftShoulder).Z, torso) &&
+                         isWithin(MaxLeanMm, at(RightShoulder).Z, torso) && isWithin(MaxLeanMm, at(LeftHip).Z, torso);
+  const bool facesCamera =
+      isWithin(MaxTurnMm, at(LeftShoulder).Z, shoulders) && isWithin(MaxTurnMm, at(LeftHip).Z, hips);
 
   const auto isArmClear = [&](float outwards, XnPoint3D shoulder, XnPoint3D elbow, XnPoint3D hand, XnPoint3D hip) {
-    return outwards * (elbow.X - shoulder.X) >= 40 / bodyScale &&
-           (outwards * (hand.X - hip.X) > 60 / bodyScale || hand.Y > shoulder.Y + 20 / bodyScale);
+    return outwards * (elbow.X - shoulder.X) >= MinElbowOutMm / bodyScale &&
+           (outwards * (hand.X - hip.X) > MinHandOutMm / bodyScale || hand.Y > shoulder.Y + MinHandUpMm / bodyScale);
   };
   return isUpright && facesCamera && isArmClear(-1, at(LeftShoulder), at(LeftElbow), at(LeftHand), at(LeftHip)) &&
          isArmClear(1, at(RightShoulder), at(RightElbow), at(RightHand), at(RightHip));
 }
+
+}  // namespace
 
 BodyScale::BodyScale(const LbsParameters& parameters, int resolution)
     : m_userHeight(parameters.userHeight),
@@ -130,7 +149,7 @@ void BodyScale::UpdateArmHeight(const Observation& observation, uint32_t frameId
                 PickLength(lengths[LeftForearm], lengths[RightForearm])}) <= 0)
     return;
   const float height =
-      (Mean(LeftUpperArm) + Mean(LeftForearm) + Mean(RightUpperArm) + Mean(RightForearm)) * 0.25f * 5.4f;
+      (Mean(LeftUpperArm) + Mean(LeftForearm) + Mean(RightUpperArm) + Mean(RightForearm)) * 0.25f * ArmHeightPerArmBone;
   AddHeight(height, frameId, m_memory.armHeights);
   if (m_memory.armHeights.Count() < 2 || frameId % 2 == 1) return;
 
@@ -156,8 +175,8 @@ void BodyScale::UpdateLegHeight(const Observation& observation, uint32_t frameId
 bool BodyScale::UpdateFactor(const Observation& observation) {
   if (m_memory.armHeights.Count() == 0 || m_memory.legHeights.Count() == 0) return true;
   if (!observation.armsOnUser && !observation.legsOnUser) return true;
-  const float height = std::max(observation.armsOnUser ? m_memory.armHeights.Mean() * 1.242f : 0,
-                                observation.legsOnUser ? m_memory.legHeights.Mean() * 2.162f : 0);
+  const float height = std::max(observation.armsOnUser ? m_memory.armHeights.Mean() * HeightPerArmHeight : 0,
+                                observation.legsOnUser ? m_memory.legHeights.Mean() * HeightPerLegHeight : 0);
   if (height <= MinHeightMm || height >= MaxHeightMm) return false;
   m_memory.factor = m_userHeight / height;
   return true;
@@ -177,10 +196,10 @@ void BodyScale::ComputeLimbScores() {
   sizes.upperLegLength = pair(LeftUpperLeg, RightUpperLeg, BonePairRule::Mean);
 
   const float armBone = std::max(sizes.upperArmLength, sizes.lowerArmLength);
-  sizes.armHeight = armBone * 6.45f;
-  sizes.bodyHeight = (sizes.upperLegLength + sizes.torsoHeight) * 2.01f;
+  sizes.armHeight = armBone * HeightPerLongerArmBone;
+  sizes.bodyHeight = (sizes.upperLegLength + sizes.torsoHeight) * HeightPerTorsoAndThigh;
   sizes.height = (sizes.armHeight + sizes.bodyHeight) * 0.5f;
-  m_motionReference = sizes.height * 0.015f + armBone;
+  m_motionReference = sizes.height * MotionPerHeight + armBone;
 }
 
 bool BodyScale::AreLengthsSettled(const Observation& observation) const {
@@ -198,7 +217,7 @@ void BodyScale::SetExpectedBoneLengths() {
   const LbsBodySizes& sizes = m_memory.sizes;
   const auto expect = [&](std::initializer_list<LbsSlot::Index> slots, float length) {
     for (const int slot : slots)
-      m_expectedBoneLengths[slot] = Truncate(length * (1.1f * Factor()));
+      m_expectedBoneLengths[slot] = Truncate(length * (ExpectedBoneStretch * Factor()));
   };
   expect({LeftElbow, LeftHand, RightElbow, RightHand}, std::max(sizes.upperArmLength, sizes.lowerArmLength));
   expect({RightShoulder}, sizes.shoulderWidth);

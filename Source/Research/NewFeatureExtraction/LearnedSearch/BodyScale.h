@@ -81,6 +81,3 @@ private:
   float m_motionReference = 0;
   PerSlot<int32_t> m_expectedBoneLengths;
 };
-
-// He faces the camera, upright, with both arms clear of the body. The limits shrink with the body.
-bool CheckCalibrationPose(const LbsJointStates& joints, float bodyScale);

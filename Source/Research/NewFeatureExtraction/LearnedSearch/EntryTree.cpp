@@ -1,10 +1,9 @@
 #include "Research/NewFeatureExtraction/LearnedSearch/EntryTree.h"
 
 #include <bit>
-#include <filesystem>
-#include <fstream>
 
 #include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/ReadWholeFile.h"
 
 static_assert(std::endian::native == std::endian::little, "Numbers are copied as the files have them.");
 
@@ -66,13 +65,10 @@ std::size_t ByteCount(int32_t typeCode, const std::vector<int32_t>& dimensions, 
 }  // namespace
 
 void EntryTree::ReadFile(const std::string& path) {
-  std::error_code error;
-  const std::uintmax_t size = std::filesystem::file_size(path, error);
-  std::string bytes(error ? 0 : size, '\0');
-  if (error || !std::ifstream(path, std::ios::binary).read(bytes.data(), std::ssize(bytes)))
-    throw SensorError("Error opening database/parameters file. " + path);
+  const std::optional<std::string> bytes = ReadWholeFile(path);
+  if (!bytes) throw SensorError("Error opening database/parameters file. " + path);
   try {
-    Read(bytes);
+    Read(*bytes);
   } catch (const SensorError& damage) {
     throw SensorError(std::string(damage.what()) + " " + path);
   }

@@ -15,9 +15,10 @@ constexpr float MaxTrackedStepMm = 400;
 constexpr float MaxStepInReferences = 1.5f;
 constexpr int ConfidenceAfterLeap = 128;
 
+// The closeness falls from 1.4 beside the patch to 0 at the largest displacement code, and counts squared.
 int BaseWeight(const JointVote& vote, int slot, int nearDisplacement) {
-  const int closeness = 1434 - std::min(vote.displacementCode, nearDisplacement) * 1456 / 64;
-  const int weight = closeness * closeness / FullWeight;
+  const int closenessQ10 = 1434 - std::min(vote.displacementCode, nearDisplacement) * 1456 / 64;
+  const int weight = closenessQ10 * closenessQ10 / FullWeight;
   return LbsSlot::IsArm(slot) ? weight * vote.matchWeightQ8 / 256 : weight;
 }
 
@@ -34,6 +35,7 @@ int ImageWeight(const Pixel& patch, const ImagePoint& partner, int scale, const 
   return WeightAfterLoss((1 << 16) / falloff.distance * scale * distanceQ4 >> 10, falloff);
 }
 
+// A limb runs over the silhouette, not through the air.
 int DepthWeight(const Pixel& patch, const ImagePoint& partner, int slot, const SilhouetteWarp& warp) {
   const Pixel between = Truncate((ToImagePoint(patch) + partner) * 0.5f);
   if (warp.DepthAt(between.x, between.y) == 0) return FullWeight / 16;
@@ -73,6 +75,7 @@ JointSearch::Finding JointSearch::FindNeck(const LbsJointStates& joints) const {
           static_cast<int>(std::sqrt(product))};
 }
 
+// Votes that do not gather well are searched with the wide kernel, but earn no confidence by that.
 JointSearch::Finding JointSearch::FindJoint(int slot, const Input& input) {
   WeighVotes(slot, input);
   const std::optional<VoteMode> narrow = FindMode(m_weightedVotes, ModeKernel::Narrow, m_parameters);

@@ -25,7 +25,7 @@ protected:
 
   const LbsCamera camera{QQVGA, TestShiftTables(), 3600};
   VotingParameters parameters = LbsParameters(TestLbsParameterFile(), QQVGA).voting;
-  const SilhouetteWarp warp{camera};
+  SilhouetteWarp warp{camera};
   JointSearch search{camera, parameters};
   PerSlot<JointVotes> votes;
   LbsJointStates joints;
@@ -55,6 +55,24 @@ TEST_F(JointSearchTest, VotesOfPatchesNearTheImagePartnerOutweighMoreOfOthers) {
   Vote(LeftShoulder, Center, 10);
   Vote(RightShoulder, {300, 0, 3000}, 10, {85, 60});
   Vote(RightShoulder, {-300, 0, 3000}, 25, {20, 60});
+  Search();
+  EXPECT_EQ(joints[RightShoulder].position.X, 300);
+}
+
+TEST_F(JointSearchTest, VotesOfPatchesWithAirOnTheWayToTheDepthPartnerCountLittle) {
+  const Rect2D body{70, 20, 110, 100};
+  const Array2D<uint16_t> depths(120, 160, 3600);
+  Array2D<uint16_t> labels(120, 160);
+  labels.Fill(body, 1);
+  const LbsInput input{1, depths, {}, labels, {}, 1, body, {0, 0, 3600}};
+  LbsRandom random;
+  LbsUserRegion region;
+  ASSERT_TRUE(region.Measure(input, random) && warp.Update(input, region, 1));
+
+  parameters.depthPartners[RightShoulder] = LeftShoulder;
+  Vote(LeftShoulder, Center, 10);
+  Vote(RightShoulder, {300, 0, 3000}, 10, {105, 60});
+  Vote(RightShoulder, {-300, 0, 3000}, 50, {20, 60});
   Search();
   EXPECT_EQ(joints[RightShoulder].position.X, 300);
 }

@@ -12,7 +12,9 @@ constexpr uint32_t KeptFarVotes = 10;
 // Descriptors are whole numbers, so all but equal ones get the least.
 int MatchWeightQ8(float squaredDistance) {
   constexpr float Reach = 0.55f;
-  return std::max(Truncate((Reach - std::min(std::sqrt(squaredDistance), Reach)) * 463.63635f) % 256, 64);
+  constexpr float WeightPerDistance = 463.63635f;  // 255 over the reach
+  constexpr int LeastWeight = 64;
+  return std::max(Truncate((Reach - std::sqrt(squaredDistance)) * WeightPerDistance), LeastWeight);
 }
 
 // Of this many votes from afar, ten are kept: all of them when there are few patches, a tenth when there are many.

@@ -19,7 +19,6 @@ public:
   // Throws SensorError when an array is missing, does not fit the others or points beyond them.
   explicit LbsDatabase(const EntryTree& entries);
 
-  int ExampleCount() const { return static_cast<int>(m_descriptors.size()); }
   std::span<const LbsDescriptor> Descriptors() const { return m_descriptors; }
   // Millimetres that a pixel of 320x240 covered per millimetre of depth: the mean of the cameras that saw the figures.
   float MeanProjectionFactor() const { return m_meanProjectionFactor; }

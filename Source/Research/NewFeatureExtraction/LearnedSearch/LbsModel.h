@@ -14,7 +14,7 @@
 class LbsModel {
 public:
   // None when the settings do not switch the search on, or, after one message, when a file is missing or unsound.
-  // The frame store must then be made to serve Resolution(), and the camera must be as fine as that.
+  // The detectors find nothing unless the frame store serves Resolution().
   static std::unique_ptr<LbsModel> Create(const LbsSettings& settings, const std::string& dataDirectory,
                                           const ShiftTables& tables);
 

@@ -4,11 +4,11 @@
 #include <unistd.h>
 
 #include <filesystem>
-#include <fstream>
 #include <functional>
 #include <random>
 
 #include "Research/NewFeatureExtraction/LearnedSearch/TestLbsModel.h"
+#include "SensorUtilities/Reports/ReadWholeFile.h"
 #include "SensorUtilities/Reports/ReplaceFile.h"
 
 namespace {
@@ -49,15 +49,13 @@ protected:
     return model;
   }
 
-  static std::string Contents(const std::string& path) {
-    return (std::ostringstream() << std::ifstream(path, std::ios::binary).rdbuf()).str();
-  }
+  static std::string Contents(const std::string& path) { return ReadWholeFile(path).value(); }
 
   static void ExpectEveryExampleFindsItself(const std::unique_ptr<LbsModel>& model) {
     ASSERT_TRUE(model);
     LbsNeighbours neighbours;
     ASSERT_TRUE(model->FindNeighbours(model->Database().Descriptors(), neighbours));
-    for (int i = 0; i < model->Database().ExampleCount(); ++i)
+    for (int i = 0; i < std::ssize(model->Database().Descriptors()); ++i)
       ASSERT_EQ(neighbours.examples[i * neighbours.perDescriptor], i);
   }
 

@@ -16,7 +16,7 @@ LbsPatchFinder::LbsPatchFinder(const LbsCamera& camera, const DescriptorParamete
 
 bool LbsPatchFinder::Update(const LbsInput& input, float bodyScale, LbsRandom& random, TracedContours& contours) {
   if (!PrepareSearchArea(input, contours) || !SelectPatches(input, contours, bodyScale, random)) return false;
-  m_descriptors = m_descriptor.Compute(Patches(), EdgeSamples(), m_warp);
+  m_descriptors = m_descriptor.Compute(Patches(), m_sampler.EdgeSamples(), m_warp);
   return true;
 }
 

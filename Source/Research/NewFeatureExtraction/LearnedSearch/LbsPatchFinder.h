@@ -15,7 +15,6 @@ public:
   // Of the last update, if that succeeded.
   const LbsUserRegion& Region() const { return m_region; }
   const SilhouetteWarp& Warp() const { return m_warp; }
-  std::span<const LbsEdgeSample> EdgeSamples() const { return m_sampler.EdgeSamples(); }
   std::span<const LbsPatch> Patches() const { return m_sampler.Patches(); }
   std::span<const LbsDescriptor> Descriptors() const { return m_descriptors; }
 

@@ -5,12 +5,12 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 #include <fstream>
 #include <optional>
 
 #include "SensorUtilities/Frames/SensorError.h"
 #include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Reports/ReadWholeFile.h"
 
 namespace {
 
@@ -71,15 +71,6 @@ FLANNParameters LibraryParameters(const NeighbourParameters& parameters) {
   library.log_level = FLANN_LOG_NONE;
   library.random_seed = 0;  // any other reseeds the C generator in every call
   return library;
-}
-
-std::optional<std::string> ReadWholeFile(const std::string& path) {
-  std::error_code error;
-  const std::uintmax_t size = std::filesystem::file_size(path, error);
-  if (error) return {};
-  std::string bytes(size, '\0');
-  if (!std::ifstream(path, std::ios::binary).read(bytes.data(), std::ssize(bytes))) return {};
-  return bytes;
 }
 
 bool IsSealed(const std::string& path, uint64_t subject) {

@@ -10,6 +10,12 @@ constexpr int FullTurn = LbsEdgeSample::FullTurn;
 // At the top of a window's column, a step above this first skips the rest of its value.
 constexpr int SkippingStep = 128;
 
+// How the entries of a patch's place are fitted into bytes.
+constexpr int StepsPerQvgaPixel = 2;
+constexpr int MinCenterDepthMm = -500, MaxCenterDepthMm = 250;  // from the patch's
+constexpr int DepthStepMm = 3;
+constexpr int StepsAcross = 250;
+
 struct EdgeBin {
   static constexpr int NoOrientation = -1;
 
@@ -143,11 +149,13 @@ void PatchDescriptor::DescribePlace(const LbsPatch& patch, const SilhouetteWarp&
                                     LbsDescriptor& descriptor) const {
   const SilhouetteWarp::WarpedPixel& center = warp.Centroid();
   const ImagePoint way = ToImagePoint({center.x - patch.x, center.y - patch.y});
-  const int distance = std::min(Truncate(Length(way) * static_cast<float>(2 * m_camera.Scale()) + 0.5f), UINT8_MAX);
+  const auto stepsPerPixel = static_cast<float>(StepsPerQvgaPixel * m_camera.Scale());
+  const int distance = std::min(Truncate(Length(way) * stepsPerPixel + 0.5f), UINT8_MAX);
   const int direction = LbsEdgeSample::OrientationOf(way.x, way.y);
-  const int depth = (std::clamp(center.depth - patch.depth, -500, 250) + 500) / 3;
+  const int depth =
+      (std::clamp(center.depth - patch.depth, MinCenterDepthMm, MaxCenterDepthMm) - MinCenterDepthMm) / DepthStepMm;
   const SilhouetteWarp::Extent& extent = warp.ExtentAt(patch.y);
-  const int64_t across = int64_t{patch.x - extent.first} * 250 / (extent.last - extent.first);
+  const int64_t across = int64_t{patch.x - extent.first} * StepsAcross / (extent.last - extent.first);
 
   const int64_t entries[] = {distance, direction, depth, (distance + direction + depth) / 3, across};
   std::ranges::transform(entries, descriptor.begin() + FirstPlaceEntry,

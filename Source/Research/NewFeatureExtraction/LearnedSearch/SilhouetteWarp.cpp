@@ -10,6 +10,10 @@ constexpr int LeadingMargin = 3;
 constexpr int TrailingMargin = 2;
 constexpr float MaxWarpedDepthMm = INT16_MAX;
 
+bool IsUsableArea(int userPixels, int picturePixels) {
+  return picturePixels / 96 < userPixels && userPixels < 3 * picturePixels / 4;
+}
+
 }  // namespace
 
 SilhouetteWarp::SilhouetteWarp(const LbsCamera& camera) : m_camera(camera), m_columns(camera.Width(), camera.Height()) {
@@ -27,8 +31,7 @@ bool SilhouetteWarp::Update(const LbsInput& input, const LbsUserRegion& region, 
   m_magnificationSum = 0;
   const Rect2D upper = WarpRows(input, region, region.firstRow, region.splitRow);
   const Rect2D lower = WarpRows(input, region, region.splitRow + 1, region.lastRow);
-  const int area = m_columns.Count();
-  if (m_nRealPixels <= area / 96 || m_nRealPixels >= 3 * area / 4) return false;
+  if (!IsUsableArea(m_nRealPixels, m_columns.Count())) return false;
   m_meanMagnification = m_magnificationSum / static_cast<float>(m_nRealPixels);
 
   Rect2D whole = upper;

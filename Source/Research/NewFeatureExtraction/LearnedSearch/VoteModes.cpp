@@ -14,6 +14,7 @@ constexpr int MaxVotes = 250;
 constexpr int MinStarts = 3, MaxStarts = 20;
 constexpr int MaxIterations = 15;
 constexpr int RestingStepQ3 = 40;
+constexpr int NarrowKernelBits = 11, WideKernelBits = 13;
 constexpr uint32_t Seed = 12345;
 
 using Chance = std::minstd_rand;
@@ -111,7 +112,7 @@ std::optional<VoteMode> FindMode(std::span<const WeightedVote> votes, ModeKernel
   TakeSample(votes, chance, sample);
   if (sample.count == 0) return {};
 
-  const int kernelBits = kernel == ModeKernel::Narrow ? 11 : 13;
+  const int kernelBits = kernel == ModeKernel::Narrow ? NarrowKernelBits : WideKernelBits;
   Modes modes;
   for (const int start : ChooseStarts(sample, StartCount(parameters.startPointsQ7, std::ssize(votes)), chance)) {
     if (IsNearMode(sample.Position(start), modes, parameters.squaredStartSpacing)) continue;

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+// None for what is no regular file or cannot be read to its end.
+std::optional<std::string> ReadWholeFile(const std::string& path);
