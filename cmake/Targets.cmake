@@ -52,6 +52,10 @@ function(ulv_test name)
   cmake_parse_arguments(ARG "" "" "SOURCES;LINK" ${ARGN})
   add_executable(${name} ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE ${ARG_LINK} PkgConfig::OpenNI GTest::gmock GTest::gtest_main)
+  set(seconds 300)
+  if(ULV_SANITIZE)
+    set(seconds 1800)  # each query of the learned search's library takes megabytes, which is slow under the sanitizers
+  endif()
   gtest_discover_tests(${name} NO_PRETTY_VALUES DISCOVERY_MODE PRE_TEST
-    PROPERTIES ENVIRONMENT "OPEN_NI_INSTALL_PATH=${ULV_REGISTRY}" TIMEOUT 300)
+    PROPERTIES ENVIRONMENT "OPEN_NI_INSTALL_PATH=${ULV_REGISTRY}" TIMEOUT ${seconds})
 endfunction()
