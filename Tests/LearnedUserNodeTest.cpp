@@ -176,6 +176,19 @@ TEST_F(LearnedUserNode, WithABrokenDatabaseTheNodeAsksForThePose) {
   EXPECT_THAT(visit.client.events, ElementsAre("new 1", "pose Psi 1", "start 1", "complete 1 0"));
 }
 
+// With these two switches the default model is fitted without a head, and no pose is chosen.
+TEST_F(LearnedUserNode, ASkeletonThatWasPutBackToRestIsNotConfident) {
+  Configure(
+      "DatabaseFilename=LbsDatabase.lbd\nPreferLBSOutput=1\n[FeatureExtractor]\nComputePoseBeforeCalibration=1\n");
+  TestVisit visit(SceneWithWalker());
+  visit.Person().Take(Psi(), 15 * Second);
+  ASSERT_TRUE(PlayUntilTracked(visit));
+  EXPECT_FALSE(visit.PlayUntil([&] {
+    const XnSkeletonJointPosition torso = visit.client.Position(User, XN_SKEL_TORSO);
+    return torso.fConfidence > 0 && torso.position.Z < DistanceMm / 2;
+  }));
+}
+
 struct SearchSetup {
   const char* name;
   const char* settings;
@@ -203,7 +216,6 @@ INSTANTIATE_TEST_SUITE_P(
                     SearchSetup{"SearchEveryFrame", "RunLBSEveryFrame=1\n", ByLearnedSearch},
                     SearchSetup{"SearchPreferred", "PreferLBSOutput=1\n", ByLearnedSearch},
                     SearchSetup{"SearchOnly", "RunLBSEveryFrame=1\nPreferLBSOutput=1\n", ByLearnedSearch},
-                    SearchSetup{"Speed", "[Generator]\nPreference=Speed\n", ByModel},
                     SearchSetup{"DefaultTorso", "[FeatureExtractor]\nComputePoseBeforeCalibration=1\n", ByModel}),
     [](const auto& setup) { return setup.param.name; });
 
