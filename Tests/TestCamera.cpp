@@ -16,9 +16,14 @@ xn::Context MakeContext() {
   return lasting.back();
 }
 
-TestCamera::TestCamera(const Simulation::Camera& view) : context(MakeContext()) {
-  Check(device.Create(context), "device");
-  Check(depth.Create(context), "depth");
+TestCamera::TestCamera(const Simulation::Camera& view, const xn::Context& inContext) : context(inContext) {
+  xn::NodeInfoList devices;
+  Check(context.EnumerateProductionTrees(XN_NODE_TYPE_DEVICE, nullptr, devices), "devices");
+  xn::NodeInfo newDevice = *devices.RBegin();  // those that exist come first
+  Check(context.CreateProductionTree(newDevice, device), "device");
+  xn::Query onDevice;
+  onDevice.AddNeededNode(device.GetName());
+  Check(depth.Create(context, &onDevice), "depth");
   const XnMapOutputMode mode = {static_cast<XnUInt32>(view.columns), static_cast<XnUInt32>(view.rows), 30};
   Check(depth.SetMapOutputMode(mode), "mode");
   Check(depth.GetMirrorCap().SetMirror(view.mirror), "mirror");

@@ -22,8 +22,8 @@ xn::Context MakeContext();
 // For a camera that lacks something: camera.depth.SetStringProperty("RemoveProperty", "ConstShift").
 class TestCamera {
 public:
-  // Takes size and mirroring from the view.
-  explicit TestCamera(const Simulation::Camera& view = {});
+  // Takes size and mirroring from the view. In the context of another camera it is a second device.
+  explicit TestCamera(const Simulation::Camera& view = {}, const xn::Context& inContext = MakeContext());
 
   // Hands a frame over and has all nodes of the context work on it.
   void Show(const Simulation::Frame& frame);

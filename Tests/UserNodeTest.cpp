@@ -25,6 +25,16 @@ int CountNodes(xn::Context& context, XnProductionNodeType type) {
   return count;
 }
 
+// One name for each way down to a depth node.
+std::vector<std::string> DepthNodesBelow(const xn::NodeInfo& tree) {
+  if (tree.GetDescription().Type == XN_NODE_TYPE_DEPTH) return {tree.GetInstanceName()};
+  std::vector<std::string> names;
+  xn::NodeInfoList& needed = tree.GetNeededNodes();
+  for (auto node = needed.Begin(); node != needed.End(); ++node)
+    std::ranges::copy(DepthNodesBelow(*node), std::back_inserter(names));
+  return names;
+}
+
 struct CameraAndSettings {
   const char* name;
   int columns;
@@ -127,6 +137,8 @@ TEST(UserNode, ARecordingThatStartsOverHasNewUsers) {
 }
 
 TEST(UserNode, SmallFramesHaveUsersButNoSkeletons) {
+  TestRegistry registry;
+  registry.Configure("FeatureExtraction.ini", "[FeatureExtractor]\nAlwaysRunCalibration=1\n");
   TestVisit visit;
   visit.Calibrate();
   visit.scene.camera.columns = 160, visit.scene.camera.rows = 120;
@@ -145,14 +157,29 @@ TEST(UserNode, SmallFramesHaveUsersButNoSkeletons) {
 
 TEST(UserNode, AnUpdateInsideACallbackIsRefusedAndHarmsNothing) {
   TestVisit visit;
-
-  visit.client.onComplete = [&](XnUserID user, XnCalibrationStatus) {
-    visit.client.Skeleton().StartTracking(user);
-    visit.camera.Feed(visit.scene.Render(visit.frame++));
-    EXPECT_NE(visit.camera.context.WaitAndUpdateAll(), XN_STATUS_OK);
+  int updates = 0;
+  const auto updateAfter = [&](auto& answer) {
+    answer = [&, answer](auto... event) {
+      answer(event...);
+      visit.camera.Feed(visit.scene.Render(visit.frame++));
+      EXPECT_NE(visit.camera.context.WaitAndUpdateAll(), XN_STATUS_OK);
+      ++updates;
+    };
   };
+  updateAfter(visit.client.onNewUser);
+  updateAfter(visit.client.onPose);
+  updateAfter(visit.client.onComplete);
   visit.Calibrate();
+  EXPECT_GE(updates, 3);
   EXPECT_LT(Median(visit.client.JointErrors(User, visit.Truth())), 95);
+}
+
+TEST(UserNode, AnUpdateInsideTheEventOfARequestMayLoseThatUser) {
+  TestVisit visit;
+  visit.Calibrate();
+  visit.client.onComplete = [&](XnUserID, XnCalibrationStatus) { visit.camera.Show(visit.scene.Render(0)); };
+  EXPECT_EQ(visit.client.Skeleton().RequestCalibration(User, FALSE), XN_STATUS_OK);
+  EXPECT_THAT(visit.client.events, ElementsAre("complete 1 0", "lost 1"));
 }
 
 TEST(UserNode, SaysSoWhenANewerNodeHasTakenAnotherCamera) {
@@ -172,6 +199,23 @@ TEST(UserNode, OpensTheCameraOnce) {
   EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEPTH), 1);
 }
 
+TEST(UserNode, AllThatItNeedsIsOnTheCameraThatWasAskedFor) {
+  for (const bool firstHasNodes : {false, true}) {
+    TestCamera first;
+    TestCamera second({}, first.context);
+    xn::UserGenerator firstNode, node;
+    xn::Query onFirst, onSecond;
+    onFirst.AddNeededNode(first.depth.GetName());
+    onSecond.AddNeededNode(second.depth.GetName());
+    if (firstHasNodes) Check(firstNode.Create(first.context, &onFirst), "user node");
+    ASSERT_EQ(node.Create(first.context, &onSecond), XN_STATUS_OK);
+
+    const std::string depth = second.depth.GetName();
+    EXPECT_THAT(DepthNodesBelow(node.GetInfo()), ElementsAre(depth, depth));
+    EXPECT_EQ(CountNodes(first.context, XN_NODE_TYPE_DEPTH), 2);
+  }
+}
+
 TEST(UserNode, CannotBeMadeWithoutTheJointLimits) {
   TestRegistry registry;
   registry.Configure("h.dat", "cut");
@@ -179,6 +223,40 @@ TEST(UserNode, CannotBeMadeWithoutTheJointLimits) {
   const IgnoreLeaks ignoreLeaks;
   xn::UserGenerator node;
   EXPECT_NE(node.Create(camera.context), XN_STATUS_OK);
+}
+
+TEST(UserNode, ListsUsersAsTheyCameAndGivesThePixelsOfAll) {
+  Scene scene = TestVisit::SceneWithVisitor();
+  scene.people[0].WalkTo(-600, TestVisit::DistanceMm).Wait(3 * Second);
+  scene.people.push_back(Person(2100, TestVisit::DistanceMm).Wait(4 * Second).WalkTo(700, TestVisit::DistanceMm));
+  TestVisit visit(scene);
+  visit.Play();
+
+  XnUserID users[10];
+  XnUInt16 count = 10;
+  ASSERT_EQ(visit.client.node.GetUsers(users, count), XN_STATUS_OK);
+  ASSERT_GE(count, 2);
+  EXPECT_EQ(users[0], User);
+  xn::SceneMetaData labels;
+  ASSERT_EQ(visit.client.node.GetUserPixels(User, labels), XN_STATUS_OK);
+  EXPECT_EQ(labels(100, 120), User);
+  EXPECT_THAT(std::vector(users + 1, users + count), testing::Contains(labels(225, 120)));
+
+  count = 1;
+  visit.client.node.GetUsers(users, count);
+  EXPECT_EQ(count, 1);
+}
+
+TEST(UserNode, HasTheViewPointOfItsSceneNodeAndItsCamera) {
+  TestCamera camera;
+  TestUserClient client(camera);
+  xn::SceneAnalyzer scene;
+  ASSERT_EQ(camera.context.FindExistingNode(XN_NODE_TYPE_SCENE, scene), XN_STATUS_OK);
+  xn::AlternativeViewPointCapability viewPoint = client.node.GetAlternativeViewPointCap();
+  EXPECT_TRUE(viewPoint.IsViewPointSupported(scene));
+  EXPECT_TRUE(viewPoint.IsViewPointAs(scene));
+  EXPECT_TRUE(viewPoint.IsViewPointAs(camera.depth));
+  EXPECT_FALSE(viewPoint.IsViewPointAs(camera.device));
 }
 
 TEST(UserNode, ProfilesChooseTheJoints) {

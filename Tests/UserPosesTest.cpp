@@ -63,6 +63,18 @@ TEST(UserPoses, CrossedHandsAreReportedInEveryFrameAndLeftWhenTrackingStops) {
   EXPECT_EQ(status, XN_POSE_DETECTION_STATUS_NO_TRACKING);
 }
 
+TEST(UserPoses, TheNextUserOfAnIdIsNotWatchedForThePosesOfALostOne) {
+  TestVisit visit;
+  visit.Play();
+  for (const char* pose : {"CrossHandsPose", "Wave"})
+    ASSERT_EQ(visit.client.Poses().StartPoseDetection(pose, User), XN_STATUS_OK);
+  visit.frame = 0;
+  visit.Play();
+  ASSERT_THAT(visit.client.events, ElementsAre("new 1", "lost 1", "new 1"));
+  for (const char* pose : {"CrossHandsPose", "Wave"})
+    EXPECT_EQ(visit.client.Poses().StopSinglePoseDetection(User, pose), XN_STATUS_ERROR) << pose;
+}
+
 Scene SceneWithWaver() {
   Scene scene;
   scene.camera = {.height = 1300, .columns = 320, .rows = 240};

@@ -24,6 +24,7 @@ bool IsTooSmall(XnUInt32 width) {
 UlvSkeletonGenerator::UlvSkeletonGenerator(const xn::DepthGenerator& depth, const xn::SceneAnalyzer& scene,
                                            const XnChar* configurationDir)
     : DepthDrivenNode(Name, depth), m_scene(scene), m_pSceneAnalyzer(&ReadSceneAnalyzer()), m_viewPoint(depth, scene) {
+  m_users.reserve(MaxUsers);
   const std::string path = FindConfigFile(Name, configurationDir, "FeatureExtraction.ini");
   m_trackers.Init(m_depth, *m_pSceneAnalyzer, configurationDir ? configurationDir : "");
   m_trackers.LoadConfig(path);
@@ -114,7 +115,7 @@ void UlvSkeletonGenerator::ProcessFrame(const xn::DepthMetaData& frame) {
   SensorDataStore& store = SensorDataStore::Instance();
   store.CheckServes(m_depth);
   store.Update();
-  const SensorDataStore::Hold hold;
+  const SensorDataStore::Hold hold;  // a handler that updates the context moves the depth node on
 
   FollowSceneAnalyzer();
   FollowDepthMode(frame);
@@ -155,7 +156,7 @@ void UlvSkeletonGenerator::UpdateUsers() {
   for (XnUserID id = 1; id <= MaxUsers; ++id) {
     const SceneUser& record = scene.GetUser(static_cast<int>(id));
     if (!record.alive) continue;
-    if (std::ranges::count(m_users, id, &User::id) == 0) AddUser(id);
+    if (!IsListed(id)) AddUser(id);
     WatchSides(*std::ranges::find(m_users, id, &User::id), record);
   }
   for (std::size_t i = 0; i < m_users.size();) {
@@ -164,6 +165,10 @@ void UlvSkeletonGenerator::UpdateUsers() {
     else
       LoseUser(m_users[i].id);
   }
+}
+
+bool UlvSkeletonGenerator::IsListed(XnUserID user) const {
+  return std::ranges::count(m_users, user, &User::id) > 0;
 }
 
 void UlvSkeletonGenerator::AddUser(XnUserID user) {
@@ -192,7 +197,7 @@ void UlvSkeletonGenerator::LoseUser(XnUserID user) {
 }
 
 void UlvSkeletonGenerator::OnEvent(const FeatureExtractorEventData& event) {
-  if (std::ranges::count(m_users, event.user, &User::id) == 0) return;
+  if (!IsListed(event.user)) return;
   using enum FeatureExtractorEventKind;
   switch (event.kind) {
     case UserAdded:

@@ -21,6 +21,10 @@
 //
 // Handlers are called from inside the node's update and its requests, and may make any request themselves. So a tracker
 // is looked up anew after every event.
+//
+// One thread at a time may call a node. The getters take no lock, lest they wait for a handler that waits for a lock of
+// their caller. An application that reads users or joints on another thread must keep that apart from its update:
+// otherwise it may get values of two frames, or read the tracker of a user who is just being lost.
 class UlvSkeletonGenerator : public xn::ModuleUserGenerator,
                              public DepthDrivenNode,
                              public xn::ModuleSkeletonInterface,
@@ -152,6 +156,7 @@ private:
   void FollowSceneAnalyzer();
   void FollowDepthMode(const xn::DepthMetaData& frame);
   void UpdateUsers();
+  bool IsListed(XnUserID user) const;
   void AddUser(XnUserID user);
   void WatchSides(User& user, const SceneUser& record);
   void LoseUser(XnUserID user);

@@ -83,7 +83,6 @@ const FeatureExtractor* MultiUserFeatureExtractor::FindUser(XnUserID id) const {
 
 void MultiUserFeatureExtractor::Update() {
   SensorDataStore& store = SensorDataStore::Instance();
-  store.Update();
   const FrameStamp frame{static_cast<uint32_t>(store.FrameId()), store.Timestamp()};
   if (!m_users.empty()) {
     UpdateMultiResContainer(store);

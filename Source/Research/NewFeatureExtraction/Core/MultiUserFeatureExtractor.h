@@ -45,7 +45,8 @@ public:
   FeatureExtractor* FindUser(XnUserID id);
   const FeatureExtractor* FindUser(XnUserID id) const;
 
-  // Runs the trackers on the frame that the scene analyzer has just analysed, in the order of their ids.
+  // Runs the trackers on the frame that the scene analyzer has just analysed, in the order of their ids. That is the
+  // frame store's, even if the depth node has moved on.
   void Update();
 
 private:
