@@ -34,7 +34,7 @@ TestUserClient::TestUserClient(TestCamera& camera) {
       Calibrate(user);
   };
 
-  Check(node.Create(camera.context), "user node");
+  Check(CreateUserNode(node, camera.context), "user node");
   using Users = xn::UserGenerator&;
   node.RegisterUserCallbacks([](Users, XnUserID user, void* self) { Note(self, "new", user).onNewUser(user); },
                              [](Users, XnUserID user, void* self) { Note(self, "lost", user); }, this, m_hUsers);
@@ -91,6 +91,11 @@ std::vector<float> TestUserClient::JointErrors(XnUserID user, const Simulation::
                                               : std::numeric_limits<float>::infinity());
   }
   return errors;
+}
+
+XnStatus CreateUserNode(xn::UserGenerator& node, xn::Context& context, xn::Query* query) {
+  const IgnoreLeaks ignoreLeaks;
+  return node.Create(context, query);
 }
 
 float Median(std::vector<float> values) {

@@ -42,4 +42,7 @@ private:
   XnCallbackHandle m_hUsers, m_hExit, m_hReEnter, m_hPose, m_hOutOfPose, m_hStart, m_hComplete;
 };
 
+// The framework never frees its copies of the poses' names, which must not count as a leak of the module.
+XnStatus CreateUserNode(xn::UserGenerator& node, xn::Context& context, xn::Query* query = nullptr);
+
 float Median(std::vector<float> values);

@@ -194,7 +194,7 @@ TEST(UserNode, SaysSoWhenANewerNodeHasTakenAnotherCamera) {
 TEST(UserNode, OpensTheCameraOnce) {
   xn::Context context = MakeContext();
   xn::UserGenerator node;
-  ASSERT_EQ(node.Create(context), XN_STATUS_OK);
+  ASSERT_EQ(CreateUserNode(node, context), XN_STATUS_OK);
   EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEVICE), 1);
   EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEPTH), 1);
 }
@@ -207,8 +207,8 @@ TEST(UserNode, AllThatItNeedsIsOnTheCameraThatWasAskedFor) {
     xn::Query onFirst, onSecond;
     onFirst.AddNeededNode(first.depth.GetName());
     onSecond.AddNeededNode(second.depth.GetName());
-    if (firstHasNodes) Check(firstNode.Create(first.context, &onFirst), "user node");
-    ASSERT_EQ(node.Create(first.context, &onSecond), XN_STATUS_OK);
+    if (firstHasNodes) Check(CreateUserNode(firstNode, first.context, &onFirst), "user node");
+    ASSERT_EQ(CreateUserNode(node, first.context, &onSecond), XN_STATUS_OK);
 
     const std::string depth = second.depth.GetName();
     EXPECT_THAT(DepthNodesBelow(node.GetInfo()), ElementsAre(depth, depth));
@@ -220,9 +220,8 @@ TEST(UserNode, CannotBeMadeWithoutTheJointLimits) {
   TestRegistry registry;
   registry.Configure("h.dat", "cut");
   TestCamera camera;
-  const IgnoreLeaks ignoreLeaks;
   xn::UserGenerator node;
-  EXPECT_NE(node.Create(camera.context), XN_STATUS_OK);
+  EXPECT_NE(CreateUserNode(node, camera.context), XN_STATUS_OK);
 }
 
 TEST(UserNode, ListsUsersAsTheyCameAndGivesThePixelsOfAll) {
