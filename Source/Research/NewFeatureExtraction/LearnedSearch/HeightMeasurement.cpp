@@ -51,6 +51,7 @@ std::optional<XnPoint3D> FindHeadTop(const UserView& view, const XnPoint3D& head
   const int lastRow = std::max(start.y - Truncate(view.PixelsOf(HeadSearchMm, head)) + 1, 2);
   Pixel top{start.x, start.y - 1};
   int topDepth = view.Depth(start);
+  if (topDepth == 0) return std::nullopt;  // from a hole, the head itself would be the jump
   for (Pixel pixel = top; pixel.y >= lastRow; --pixel.y) {
     const int depth = view.Depth(pixel);
     if (depth == 0) continue;

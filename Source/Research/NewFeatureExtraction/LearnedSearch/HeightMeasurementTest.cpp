@@ -43,6 +43,23 @@ TEST(HeightMeasurement, RefusesWhatWouldGiveAWrongHeight) {
   EXPECT_EQ(MeasureHeight(frame, skeleton), std::nullopt) << "a head on the shoulder, as the real one is cut off";
 }
 
+TEST(HeightMeasurement, AHoleInTheHeadIsNotItsTop) {
+  TestTrackerScene test(Person(0, 3300));
+  const WorldPointConverter& converter = *test.Show(0).levels[QVGA].converter;
+  PoseWithOrientations skeleton = TrueSkeleton(test);
+  // The head lies in one pixel, and the walk to its top starts from the next.
+  XnPoint3D& head = skeleton.pose.head;
+  const Pixel pixel = converter.ProjectTruncated(head);
+  head =
+      converter.ProjectiveToRealWorld(static_cast<float>(pixel.x) + 0.75f, static_cast<float>(pixel.y) + 0.25f, head.Z);
+  EXPECT_NEAR(MeasureHeight(test.Show(0), skeleton).value_or(0), 1750, 50);
+
+  const Frame& picture = test.scene.Render(0);
+  std::vector<uint16_t> depth = picture.depth;
+  depth[pixel.y * converter.Width() + pixel.x + 1] = 0;
+  EXPECT_EQ(MeasureHeight(test.Show(depth, picture.labels), skeleton), std::nullopt);
+}
+
 TEST(HeightMeasurement, TheSolesStandInForAFloorThatIsMissingOrElsewhere) {
   TestTrackerScene test(Person(0, 3300));
   const TrackerFrame shown = test.Show(0);
