@@ -11,10 +11,7 @@ constexpr float ToDegrees(float radians) {
   return radians * (180 / std::numbers::pi_v<float>);
 }
 
-// For a cosine or sine that rounding may have carried beyond 1.
+// For a cosine that rounding may have carried beyond 1.
 inline float ClampedAcos(float cosine) {
   return std::acos(std::clamp(cosine, -1.0f, 1.0f));
-}
-inline float ClampedAsin(float sine) {
-  return std::asin(std::clamp(sine, -1.0f, 1.0f));
 }

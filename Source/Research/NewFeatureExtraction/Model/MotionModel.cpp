@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "SensorUtilities/Geometry/Angles.h"
 #include "SensorUtilities/Geometry/Quaternion.h"
 
 namespace {
@@ -96,5 +97,5 @@ void MotionModel::AddObservation(const SkeletonPose& pose, uint64_t timestamp) {
 bool MotionModel::IsRotationWithinLimit(const Frame3D& frame) const {
   if (torso.dt == NoInterval) return true;
   const float cosine = (Trace(Transpose(torso.history.current.orientation) * frame.orientation) - 1) / 2;
-  return std::acos(std::clamp(cosine, -1.0f, 1.0f)) <= settings.MaxTorsoAngularSpeedRad * torso.dt;
+  return ClampedAcos(cosine) <= settings.MaxTorsoAngularSpeedRad * torso.dt;
 }

@@ -15,10 +15,6 @@ template <class Point>
 constexpr auto Along(AxisCourse course, Point p) {
   return course == AxisCourse::Down ? p.y : p.x;
 }
-template <class Point>
-constexpr auto Across(AxisCourse course, Point p) {
-  return course == AxisCourse::Down ? p.x : p.y;
-}
 constexpr Pixel StepOn(AxisCourse course, int along, int across) {
   return course == AxisCourse::Down ? Pixel{across, along} : Pixel{along, across};
 }
