@@ -5,6 +5,8 @@
 #include <cstring>
 #include <limits>
 
+#include "Research/NewFeatureExtraction/Model/ClosestPoints.h"
+
 namespace {
 
 static_assert(std::endian::native == std::endian::little, "values are copied as they lie in memory");
@@ -185,6 +187,7 @@ std::optional<CalibrationData> ReadCalibrationBlob(std::string_view bytes, const
   if (!blob.IsGood()) return std::nullopt;
 
   calibration.body.ComputeDerivedValues();
+  RefineClosestPoints(calibration.torsoModel);
   calibration.valid = calibration.torsoModel.valid = true;
   return calibration;
 }

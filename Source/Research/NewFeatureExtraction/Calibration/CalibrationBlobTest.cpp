@@ -7,6 +7,8 @@
 #include <limits>
 #include <numeric>
 
+#include "Research/NewFeatureExtraction/Model/ClosestPoints.h"
+
 namespace {
 
 constexpr int Slices = 3, Points = 8, Cells = 2 * 3 * 4;
@@ -28,6 +30,7 @@ CalibrationData SmallCalibration() {
   torso.surface.ResizeGrid(CellGrid({-256, -300, -200, 256, 300, 200}, {2, 3, 4}));
   std::iota(torso.surface.Distances().begin(), torso.surface.Distances().end(), -10);
   torso.surface.ComputeNormals();
+  RefineClosestPoints(torso);
   calibration.valid = torso.valid = true;
   return calibration;
 }

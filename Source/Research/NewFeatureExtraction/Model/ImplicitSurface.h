@@ -9,7 +9,8 @@
 // A grid around the torso that knows for each cell how far away the torso's surface is (whole millimetres, negative
 // inside), where its closest point lies and which way it faces. All points are in the torso's own coordinates.
 //
-// To fill one: ResizeGrid, write the Distances, ComputeNormals. Every look-up may be used before there is a grid.
+// To fill one: ResizeGrid, write the Distances, ComputeNormals, RefineClosestPoints (ClosestPoints.h). Every look-up
+// may be used before there is a grid.
 class ImplicitSurface {
 public:
   static constexpr int NormalBits = 12;
@@ -25,6 +26,7 @@ public:
   const CellGrid& Grid() const { return m_grid; }
   std::span<int32_t> Distances() { return m_distances; }
   std::span<const int32_t> Distances() const { return m_distances; }
+  std::span<Vector3DFP> ClosestPoints() { return m_closestPoints; }
 
   // A cell's contents, by its index in the grid.
   int32_t Distance(int cell) const { return m_distances[cell]; }

@@ -13,17 +13,29 @@ float CutToMicrometres(float mm) {
   return static_cast<float>(std::trunc(mm / Micrometre) * Micrometre);
 }
 
-// The angle starts at positive x and passes the back first.
-XnPoint3D OutlinePoint(const TorsoSlice& slice, float backExponent, float height, float angle) {
-  const float sine = std::sin(angle);
-  const float cosine = std::cos(angle);
-  if (sine <= 0) return {cosine * slice.halfWidth, height, sine * slice.frontRadius};
-  const float power = 2 / backExponent;
-  return {std::copysign(std::pow(std::abs(cosine), power), cosine) * slice.halfWidth, height,
-          std::pow(sine, power) * slice.backRadius};
+}  // namespace
+
+bool TorsoSlice::IsEmpty() const {
+  return std::max({frontRadius, backRadius, halfWidth}) == 0;
 }
 
-}  // namespace
+bool TorsoSlice::Contains(float x, float z, float backExponent) const {
+  const bool isInFront = z <= 0;
+  const float radius = isInFront ? frontRadius : backRadius;
+  if (halfWidth == 0 || radius == 0) return false;
+  const float across = std::abs(x / halfWidth), deep = std::abs(z / radius);
+  if (isInFront) return across * across + deep * deep <= 1;
+  return std::pow(across, backExponent) + std::pow(deep, backExponent) <= 1;
+}
+
+XnPoint3D TorsoSlice::OutlinePoint(float angle, float height, float backExponent) const {
+  const float sine = std::sin(angle);
+  const float cosine = std::cos(angle);
+  if (sine <= 0) return {cosine * halfWidth, height, sine * frontRadius};
+  const float power = 2 / backExponent;
+  return {std::copysign(std::pow(std::abs(cosine), power), cosine) * halfWidth, height,
+          std::pow(sine, power) * backRadius};
+}
 
 void TorsoModel::SetSliceCount(int count, float bottomMm, float topMm) {
   bottom = bottomMm;
@@ -49,10 +61,10 @@ void TorsoModel::ComputePointSamples(int rows, int pointsPerRow) {
   for (int row = 0; row < rows; ++row) {
     const float height = static_cast<float>(row) / static_cast<float>(rows - 1) * (top - bottom) + bottom;
     const TorsoSlice slice = InterpolateSlice(height);
-    if (std::max({slice.frontRadius, slice.backRadius, slice.halfWidth}) == 0) continue;
+    if (slice.IsEmpty()) continue;
     for (int step = 0; step < pointsPerRow; ++step) {
       const float angle = static_cast<float>(step) / static_cast<float>(pointsPerRow) * (2 * std::numbers::pi_v<float>);
-      const XnPoint3D point = OutlinePoint(slice, backExponent, height, angle);
+      const XnPoint3D point = slice.OutlinePoint(angle, height, backExponent);
       pointSamples.push_back({CutToMicrometres(point.X), CutToMicrometres(point.Y), CutToMicrometres(point.Z)});
       pointSamplesFP.push_back(ToFixedPoint(pointSamples.back(), 0));
     }

@@ -10,6 +10,11 @@ struct TorsoSlice {
   float halfWidth = 0;
   float frontRadius = 0;
   float backRadius = 0;
+
+  bool IsEmpty() const;
+  bool Contains(float x, float z, float backExponent) const;
+  // The angle starts at positive x and passes the back first.
+  XnPoint3D OutlinePoint(float angle, float height, float backExponent) const;
 };
 
 // The shape of one user's torso, a stack of slices, in its own coordinates: x across, y up, negative z in front.

@@ -1,7 +1,5 @@
 #include "Research/NewFeatureExtraction/Torso/CenterOfMassConstraint.h"
 
-#include <cmath>
-
 #include "SensorUtilities/Geometry/Quaternion.h"
 
 namespace {
@@ -10,14 +8,7 @@ constexpr int MaxRounds = 100;
 constexpr float MarginMm = 10;  // each round aims this far below the surface
 
 bool IsInsideSlices(const TorsoModel& model, const XnPoint3D& local) {
-  if (!model.CoversHeight(local.Y)) return false;
-  const TorsoSlice slice = model.InterpolateSlice(local.Y);
-  const bool isInFront = local.Z <= 0;
-  const float radius = isInFront ? slice.frontRadius : slice.backRadius;
-  if (slice.halfWidth == 0 || radius == 0) return false;
-  const float across = std::abs(local.X / slice.halfWidth), deep = std::abs(local.Z / radius);
-  if (isInFront) return across * across + deep * deep <= 1;
-  return std::pow(across, model.backExponent) + std::pow(deep, model.backExponent) <= 1;
+  return model.CoversHeight(local.Y) && model.InterpolateSlice(local.Y).Contains(local.X, local.Z, model.backExponent);
 }
 
 // The turn about the head that brings the nearest place inside the model into line with the point. Beyond its grid the

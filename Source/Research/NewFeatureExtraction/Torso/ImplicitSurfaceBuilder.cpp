@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Research/NewFeatureExtraction/Model/ClosestPoints.h"
 #include "Research/NewFeatureExtraction/Settings/FeatureExtractorSettings.h"
 
 namespace {
@@ -98,7 +99,9 @@ void ImplicitSurfaceBuilder::RunStep(int step, TorsoModel& model) {
       return;
     case FirstNormals:
     case LastNormals:
-      return surface.ComputeNormals(step - FirstNormals, StepCount - FirstNormals);
+      surface.ComputeNormals(step - FirstNormals, StepCount - FirstNormals);
+      if (step == LastNormals) RefineClosestPoints(model);
+      return;
   }
 }
 

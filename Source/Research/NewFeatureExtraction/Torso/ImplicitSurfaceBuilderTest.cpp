@@ -38,7 +38,7 @@ TEST(ImplicitSurfaceBuilderTest, SurfaceOfTheDefaultSlicesInStepsOrAlmostAtOnce)
     for (const int side : {-1, 1}) {
       const int cell = surface.CellLookupIndex({side * 250, 50, 10});
       EXPECT_EQ(surface.NormalQ12(cell), (Vector3DFP{side * 4096, 0, 0}));
-      EXPECT_EQ(surface.ClosestPoint(cell), (Vector3DFP{side * 210, 50, 13}));
+      EXPECT_EQ(surface.ClosestPoint(cell), (Vector3DFP{side * 199, 50, 8}));
     }
   }
 }

@@ -66,17 +66,18 @@ TEST(TorsoFittingTest, IsSwitchedOffBySetting) {
 }
 
 TEST(TorsoFittingTest, TheSilhouetteCentresWhatTheDepthCannot) {
-  // A flat front, and no head to hold the model.
+  // No head to hold the model, and all depths are outliers but for a flat strip down the middle of the picture.
   TestFittingScene test(TestFittingScene::Moved({90, 0, 0}));
+  constexpr int Width = ResolutionWidths[QVGA];
   for (int i = 0; i < std::ssize(test.depth); ++i)
-    if (test.depth[i] != 0) test.depth[i] = 2430;
+    if (test.depth[i] != 0) test.depth[i] = std::abs(i % Width - Width / 2) <= 8 ? 2430 : 2800;
   test.ShowPicture();
   test.settings.torsoFitting.UseHeadConstraint = false;
   const float with = test.Fit().value().m_frame.origin.X;
   test.settings.torsoFitting.AddPointCorrespondenceFromModelPointsOutsideSilhouette = false;
   const float without = test.Fit().value().m_frame.origin.X;
-  EXPECT_NEAR(with, 90, 25);
-  EXPECT_LT(without, with - 15);
+  EXPECT_NEAR(with, 90, 35);
+  EXPECT_NEAR(without, 0, 20);
 }
 
 TEST(TorsoFittingTest, ACertainElbowDrawsItsShoulder) {

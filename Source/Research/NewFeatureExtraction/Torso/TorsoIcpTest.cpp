@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "Research/NewFeatureExtraction/Torso/CenterOfMassConstraint.h"
 #include "Research/NewFeatureExtraction/Torso/DepthNormals.h"
 #include "Research/NewFeatureExtraction/Torso/TestFittingScene.h"
@@ -99,6 +101,43 @@ TEST_F(TorsoIcpTest, TheCenterOfMassOverrulesTheSamples) {
   settings.ConstrainTorsoToContainApproximateCOM = true;
   for (const std::optional<Frame3D>& found : {Run(samples, IcpType::FreeBend), RunStaggered(samples)})
     EXPECT_LE(found.value().ToLocal(test.detection.position).X, 200);
+}
+
+// Random places on the front of a chest at home, and of two level upper arms beside it.
+DepthSampleArray ChestAndUpperArms(const TorsoSlice& chest, std::mt19937& random) {
+  std::uniform_real_distribution<float> sideways(-220, 220), upwards(140, 220);
+  DepthSampleArray samples(200);
+  for (DepthSample& sample : samples) {
+    const float x = sideways(random), across = x / chest.halfWidth;
+    const float deep = std::sqrt(std::max(1 - across * across, 0.0f));
+    const XnVector3D normal{across / chest.halfWidth, 0, -deep / chest.frontRadius};
+    sample.world = ToFixedPoint(Home.ToWorld({x, upwards(random), -deep * chest.frontRadius}), 0);
+    sample.normalQ12 = ToFixedPoint(Normalize3(normal), ImplicitSurface::NormalBits);
+  }
+  return samples;
+}
+
+// At some widths the grid's cells make a box of a slim chest, which the arms would turn onto its diagonal.
+TEST_F(TorsoIcpTest, RaisedArmsDoNotTurnASlimChestAside) {
+  settings = {.AddPointCorrespondenceFromModelPointsOutsideSilhouette = false};
+  std::mt19937 random(1);
+  for (const float halfWidth : {113.0f, 118.0f, 121.0f}) {
+    const TorsoSlice chest{halfWidth, 70, 100};
+    TorsoModel slim;
+    slim.SetSliceCount(TorsoModel::SliceCount, -210, 310);
+    std::ranges::fill(slim.slices, chest);
+    slim.slices[0].halfWidth = 143;  // the hips, by which the grid is laid out
+    slim.ComputeBounds();
+    ImplicitSurfaceBuilder({}, ImplicitSurfaceBuilder::UsualCellSizeMm).BuildAll(slim);
+
+    TorsoIcp icp(settings, {});
+    Frame3D torso = TestFittingScene::Moved({0, 0, 0}, 10);
+    for (int frame = 0; frame < 60; ++frame) {
+      const DepthSampleArray samples = ChestAndUpperArms(chest, random);
+      torso = icp.RunICP({test.Input(slim), test.head, {}}, torso, {samples, IcpType::TwistOnly}).value();
+    }
+    EXPECT_LT(TestFittingScene::DegreesBetween(torso, Home), 15) << halfWidth;
+  }
 }
 
 }  // namespace
