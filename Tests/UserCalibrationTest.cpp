@@ -1,5 +1,7 @@
 // How an application has users calibrated, breaks that off, and keeps calibrations for later.
 
+#pragma GCC diagnostic ignored "-Wattribute-warning"  // the framework warns of its pairs of callbacks
+
 #include <unistd.h>
 
 #include <filesystem>
@@ -63,6 +65,38 @@ TEST(UserCalibration, TellsThatTheHandsAreOutOfThePicture) {
   visit.Play();
   EXPECT_EQ(last, XN_CALIBRATION_STATUS_TOP_FOV);
   visit.client.Skeleton().UnregisterFromCalibrationInProgress(handle);
+}
+
+// Older applications register for the start and the end of a thing in one call.
+TEST(UserCalibration, PairsOfCallbacksHearStartAndEnd) {
+  using Events = std::vector<std::string>;
+  using Skeleton = xn::SkeletonCapability&;
+  using Poses = xn::PoseDetectionCapability&;
+  static constexpr auto Note = [](void* events, XnUserID user, const std::string& event) {
+    if (user == User) static_cast<Events*>(events)->push_back(event);
+  };
+  Calibrating visit;
+  Events heard;
+  XnCallbackHandle calibration = nullptr, pose = nullptr;
+  visit.client.Skeleton().RegisterCalibrationCallbacks(
+      [](Skeleton, XnUserID user, void* events) { Note(events, user, "start"); },
+      [](Skeleton, XnUserID user, XnBool success, void* events) { Note(events, user, success ? "done" : "failed"); },
+      &heard, calibration);
+  visit.client.Poses().RegisterToPoseCallbacks(
+      [](Poses, const XnChar* name, XnUserID user, void* events) { Note(events, user, std::string("in ") + name); },
+      [](Poses, const XnChar* name, XnUserID user, void* events) { Note(events, user, std::string("out of ") + name); },
+      &heard, pose);
+
+  visit.client.Skeleton().AbortCalibration(User);
+  visit.client.onPose = [&](const std::string&, XnUserID user) {
+    visit.client.Skeleton().RequestCalibration(user, TRUE);
+  };
+  visit.client.Poses().StartPoseDetection("Psi", User);
+  visit.Person().Take({}, Second);
+  visit.Play();
+  EXPECT_THAT(heard, ElementsAre("failed", "in Psi", "start", "done", "out of Psi"));
+  visit.client.Skeleton().UnregisterCalibrationCallbacks(calibration);
+  visit.client.Poses().UnregisterFromPoseCallbacks(pose);
 }
 
 struct Interruption {
