@@ -3,7 +3,7 @@
 #include "SceneAnalysis/Components/LabellingKernels.h"
 #include "SceneAnalysis/Components/SegmentationFrame.h"
 #include "SceneAnalysis/Users/SceneUsers.h"
-#include "Simulation/Scene/MockDepth.h"
+#include "SensorUtilities/Frames/TestShiftTables.h"
 
 // For unit tests of the steps of user segmentation: a frame of 160x120 pixels without depth, into which a test puts
 // components. Each is a rectangle of one depth, already measured.
@@ -109,10 +109,7 @@ private:
   };
 
   static const ShiftTables& Tables() {
-    static const ShiftTables tables = [] {
-      MockDepth camera;
-      return ShiftTables(camera.Node());
-    }();
+    static const ShiftTables tables = TestShiftTables();
     return tables;
   }
 

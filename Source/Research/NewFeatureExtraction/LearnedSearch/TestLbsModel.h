@@ -4,16 +4,10 @@
 #include <stdexcept>
 
 #include "Research/NewFeatureExtraction/LearnedSearch/LbsModel.h"
-#include "Simulation/Scene/DeviceModel.h"
+#include "SensorUtilities/Frames/TestShiftTables.h"
 
 // For tests and benchmarks: the learned search with the data files of this build (target LearnedData) and the synthetic
 // camera.
-
-inline ShiftTables TestShiftTables() {
-  namespace Device = Simulation::Device;
-  return {Device::DepthToShift(), Device::ShiftToDepth(), Device::ZeroPlanePixelSize, Device::ZeroPlaneDistance,
-          Device::EmitterDistance};
-}
 
 inline LbsSettings TestLbsSettings(int resolution = QQVGA) {
   return {.DatabaseFilename = "LbsDatabase.lbd", .ParameterFilename = "LbsParameters", .Resolution = resolution};

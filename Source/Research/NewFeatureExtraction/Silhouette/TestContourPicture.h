@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Research/NewFeatureExtraction/Silhouette/ContourInput.h"
-#include "Simulation/Scene/DeviceModel.h"
+#include "SensorUtilities/Frames/TestShiftTables.h"
 
 // For tests of the contours: a picture of 320x240 with a wall, on which flat shapes are drawn.
 struct TestContourPicture {
@@ -22,9 +22,7 @@ struct TestContourPicture {
     return {depth, shift, labels, Rect2D::Whole(Width, Height), converter, tables, box, User, comDepth};
   }
 
-  ShiftTables tables{Simulation::Device::DepthToShift(), Simulation::Device::ShiftToDepth(),
-                     Simulation::Device::ZeroPlanePixelSize, Simulation::Device::ZeroPlaneDistance,
-                     Simulation::Device::EmitterDistance};
+  ShiftTables tables = TestShiftTables();
   WorldPointConverter converter{Width, Height, tables.ZeroPlanePixelSize(), tables.ZeroPlaneDistance(),
                                 tables.MaxDepth()};
   Array2D<uint16_t> depth{Height, Width, 5000};
