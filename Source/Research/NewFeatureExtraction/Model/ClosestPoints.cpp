@@ -20,7 +20,10 @@ public:
 
   void Offer(const XnPoint3D& point) {
     const float squaredDistance = SquaredDistance3(point, m_target);
-    if (squaredDistance < m_fSquaredDistance) m_fSquaredDistance = squaredDistance, m_point = point;
+    if (squaredDistance < m_fSquaredDistance) {
+      m_fSquaredDistance = squaredDistance;
+      m_point = point;
+    }
   }
   const XnPoint3D& Get() const { return m_point; }
 
@@ -45,9 +48,10 @@ struct Post {
 BoundedList<Layer, LayerCount> CutIntoLayers(const TorsoModel& model) {
   BoundedList<Layer, LayerCount> layers;
   const float thickness = (model.top - model.bottom) / LayerCount;
-  for (int i = 0; i < LayerCount && thickness > 0; ++i) {
+  if (model.slices.empty() || thickness <= 0) return layers;
+  for (int i = 0; i < LayerCount; ++i) {
     const float bottom = model.bottom + static_cast<float>(i) * thickness;
-    Layer layer{model.InterpolateSlice(bottom + thickness / 2), bottom, bottom + thickness, {}};
+    Layer layer{model.slices[model.GetSliceIndex(bottom + thickness / 2)], bottom, bottom + thickness, {}};
     if (layer.slice.IsEmpty()) continue;
     for (int k = 0; k <= EdgesPerSide; ++k) {
       const float angle = (static_cast<float>(k) / EdgesPerSide - 0.5f) * std::numbers::pi_v<float>;

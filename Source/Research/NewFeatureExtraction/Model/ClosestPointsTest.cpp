@@ -43,7 +43,38 @@ TEST(ClosestPointsTest, LieOnTheSlicesWallsLedgesAndEnds) {
   }
 }
 
-TEST(ClosestPointsTest, TheEstimateStaysInsideAndWhereThereAreNoSlices) {
+TEST(ClosestPointsTest, AnEmptySliceLeavesNothingHoweverItsHeightRounds) {
+  for (float top = 200; top < 210; top += 0.7f) {
+    TorsoModel model = Bottle();
+    const std::vector<TorsoSlice> slices = model.slices;
+    model.SetSliceCount(TorsoModel::SliceCount, -200, top);
+    model.slices = slices;
+    RefineClosestPoints(model);
+    EXPECT_EQ(model.surface.ClosestPoint(model.surface.CellLookupIndex({20, 180, 0})).X, 20) << top;
+  }
+}
+
+TEST(ClosestPointsTest, FrontAndBackHaveShapesOfTheirOwn) {
+  const struct {
+    TorsoSlice slice;
+    Vector3DFP cell;
+    float distance;
+  } cases[] = {{{150, 60, 100}, {0, 0, -200}, 140},
+               {{150, 60, 100}, {0, 0, 200}, 100},
+               {{150, 0, 100}, {100, 0, -40}, 40},
+               {{100, 100, 100}, {200, 0, -200}, 182.8f},  // on a circle
+               {{100, 100, 100}, {200, 0, 200}, 170.6f}};  // where x and z are 100 over the cube root of 2
+  for (const auto& c : cases) {
+    TorsoModel model = Bottle();
+    model.backExponent = 3;
+    std::ranges::fill(model.slices, c.slice);
+    RefineClosestPoints(model);
+    const Vector3DFP found = model.surface.ClosestPoint(model.surface.CellLookupIndex(c.cell));
+    EXPECT_NEAR(Length(ToFloat(found - c.cell)), c.distance, 1.5) << &c - cases;
+  }
+}
+
+TEST(ClosestPointsTest, KeepTheEstimateForInsideCellsAndWithoutSlices) {
   constexpr Vector3DFP Estimate{1, 2, 3};
   TorsoModel model = Bottle();
   const auto refined = [&](const Vector3DFP& point) {

@@ -81,8 +81,8 @@ public:
         QQQVGA, frame->user.boundsPix[QQQVGA], {ResolutionHeights[QQQVGA], ResolutionWidths[QQQVGA], label}};
   }
 
-  TorsoFittingInput Input(const TorsoModel& fitted = Model()) const {
-    return {*frame,      fitted,         detection, narrowParts, labels,  candidates,
+  TorsoFittingInput Input(const TorsoModel& shape = Model()) const {
+    return {*frame,      shape,          detection, narrowParts, labels,  candidates,
             trackedHead, headVisibility, arms,      motion,      previous};
   }
   FittedTorso Fit() const {
