@@ -15,7 +15,6 @@ constexpr int MaxSurfaceBehindMm = 60;
 
 constexpr float EdgeMarginMm = 100;  // of head and feet from the picture's top and bottom
 constexpr float MinLegCosine = 0.9f;
-constexpr int DepthJumpMm = 100;
 constexpr float HeadSearchMm = 300;
 constexpr float SoleSearchMm = 150;
 constexpr int SoleBottomRows = 4;
@@ -55,9 +54,9 @@ std::optional<XnPoint3D> FindHeadTop(const UserView& view, const XnPoint3D& head
   for (Pixel pixel = top; pixel.y >= lastRow; --pixel.y) {
     const int depth = view.Depth(pixel);
     if (depth == 0) continue;
-    if (depth > topDepth + DepthJumpMm) return view.ToWorld(top, topDepth);
+    if (depth > topDepth + UserView::DepthJumpMm) return view.ToWorld(top, topDepth);
     const bool isSomebodyElse = view.Label(pixel) != 0 && !view.ShowsUser(pixel);
-    if (depth < topDepth - DepthJumpMm || isSomebodyElse) break;
+    if (depth < topDepth - UserView::DepthJumpMm || isSomebodyElse) break;
     top = pixel, topDepth = depth;
   }
   return std::nullopt;
@@ -76,15 +75,8 @@ std::optional<XnPoint3D> FindSolePoint(const UserView& view, const XnPoint3D& fo
 
   const Pixel start = NearestPixel(view.Converter(), foot);
   const int endRow = std::min(start.y + Truncate(view.PixelsOf(SoleSearchMm, foot)), view.Height() - SoleBottomRows);
-  int footDepth = view.Depth(start);
-  for (Pixel pixel{start.x, start.y + 1}; pixel.y < endRow; ++pixel.y) {
-    const int depth = view.Depth(pixel);
-    if (depth == 0) continue;
-    if (std::abs(depth - footDepth) > DepthJumpMm) break;
-    if (view.Label(pixel) == 0) return view.ToWorld(pixel, footDepth);
-    footDepth = depth;
-  }
-  return std::nullopt;
+  const Pixel below{start.x, start.y + 1};
+  return view.FindLabelEdge(below, {0, 1}, endRow - below.y, view.Depth(start));
 }
 
 struct FloorContact {

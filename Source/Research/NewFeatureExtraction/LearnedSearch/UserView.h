@@ -1,11 +1,16 @@
 #pragma once
 
+#include <cstdlib>
+#include <optional>
+
 #include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
 
 // The frame at one resolution, for looking at what the camera sees in the place of a joint. Pixels outside the picture
 // have no depth and no label.
 class UserView {
 public:
+  static constexpr int DepthJumpMm = 100;  // a larger step between neighbours parts two surfaces
+
   // The labels are those of 160x120; the resolution is that or a finer one.
   UserView(const TrackerFrame& frame, int resolution)
       : m_level(frame.levels[resolution]),
@@ -27,6 +32,19 @@ public:
   // How many pixels a length covers at the depth of a point.
   float PixelsOf(float lengthMm, const XnPoint3D& point) const {
     return lengthMm * Converter().PixelsPerMm(Converter().ClampDepth(WholeDepth(point)));
+  }
+
+  // Walks over at most "count" pixels of a surface, passing holes, to the first without a label. Nothing when the
+  // depth jumps before that.
+  std::optional<XnPoint3D> FindLabelEdge(Pixel pixel, Pixel step, int count, int surfaceDepth) const {
+    for (int i = 0; i < count; ++i, pixel = pixel + step) {
+      const int depth = Depth(pixel);
+      if (depth == 0) continue;
+      if (std::abs(depth - surfaceDepth) > DepthJumpMm) break;
+      if (Label(pixel) == 0) return ToWorld(pixel, surfaceDepth);
+      surfaceDepth = depth;
+    }
+    return std::nullopt;
   }
 
   static int WholeDepth(const XnPoint3D& point) { return Truncate(point.Z + 0.5f); }

@@ -17,7 +17,6 @@ constexpr float OutlierFromLimbsMm = 200;
 
 constexpr int MaxSurfaceBehindHeadMm = 300;
 constexpr float MaxHeadWidthMm = 600;
-constexpr int DepthJumpMm = 100;
 
 // One half of the torso: around the triangle of two of its corners and its centre.
 class TorsoBox {
@@ -128,24 +127,16 @@ bool CheckHeadDepth(const UserView& view, const PoseWithOrientations& skeleton) 
 }
 
 // Where the label ends beside the head while the surface goes on, as it does on a piece of a larger thing.
-std::optional<XnPoint3D> FindLabelEdge(const UserView& view, const XnPoint3D& head, int direction) {
+std::optional<XnPoint3D> FindSideOfHead(const UserView& view, const XnPoint3D& head, int direction) {
   const int reach = Truncate(view.PixelsOf(MaxHeadWidthMm, head));
-  Pixel pixel = NearestPixel(view.Converter(), head);
-  int lastDepth = view.Depth(pixel);
-  for (int step = 1; step < reach; ++step, pixel.x += direction) {
-    if (direction > 0 ? pixel.x >= view.Width() - 2 : pixel.x <= 1) break;
-    const int depth = view.Depth(pixel);
-    if (depth == 0) continue;
-    if (std::abs(depth - lastDepth) > DepthJumpMm) break;
-    if (view.Label(pixel) == 0) return view.ToWorld(pixel, lastDepth);
-    lastDepth = depth;
-  }
-  return std::nullopt;
+  const Pixel start = NearestPixel(view.Converter(), head);
+  const int toBorder = direction > 0 ? view.Width() - 2 - start.x : start.x - 1;
+  return view.FindLabelEdge(start, {direction, 0}, std::min(reach - 1, toBorder), view.Depth(start));
 }
 
 bool IsHeadTooWide(const UserView& view, const XnPoint3D& head) {
   if (!IsInImage(view, head)) return false;
-  const std::optional<XnPoint3D> right = FindLabelEdge(view, head, +1), left = FindLabelEdge(view, head, -1);
+  const std::optional<XnPoint3D> right = FindSideOfHead(view, head, +1), left = FindSideOfHead(view, head, -1);
   return right && left && SquaredDistance3(*right, *left) > MaxHeadWidthMm * MaxHeadWidthMm;
 }
 

@@ -98,10 +98,10 @@ void ImplicitSurfaceBuilder::RunStep(int step, TorsoModel& model) {
     case Rest:  // no work, but applications see in which frame a calibration ends
       return;
     case FirstNormals:
+      return surface.ComputeNormals(0, 2);
     case LastNormals:
-      surface.ComputeNormals(step - FirstNormals, StepCount - FirstNormals);
-      if (step == LastNormals) RefineClosestPoints(model);
-      return;
+      surface.ComputeNormals(1, 2);
+      return RefineClosestPoints(model);
   }
 }
 
