@@ -211,7 +211,7 @@ void IcpCorrespondences::NormalizeWeights() {
     const int depth = level.depth(pixel.x, pixel.y);
     std::optional<Vector3DFP> target;
     if (isOnUser) {
-      if (depth != 0 && depth < world.Z + SameSurfaceMm)
+      if (depth != 0 && depth >= world.Z && depth < world.Z + SameSurfaceMm)
         target = level.converter->PixelToWorldRounded(pixel.x, pixel.y, depth);
     } else if (m_settings.AddPointCorrespondenceFromModelPointsOutsideSilhouette &&
                (depth == 0 || depth > world.Z + SameSurfaceMm)) {

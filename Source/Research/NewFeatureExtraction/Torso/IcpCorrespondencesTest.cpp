@@ -115,8 +115,9 @@ TEST_F(IcpCorrespondencesTest, PointsBehindSomethingElseAreLeftAlone) {
 TEST_F(IcpCorrespondencesTest, CloserPointsGoToTheSurfaceThatTheirPixelShows) {
   settings.AddPointCorrespondenceFromCloserModelPoints = true;
   const auto pairs = Find({}, {}, TestFittingScene::Moved({0, 0, -60}));
-  ASSERT_GT(pairs.size(), 40);
+  ASSERT_GT(pairs.size(), 25);
   for (const PointCorrespondence& pair : pairs) {
+    EXPECT_GE(pair.data.Z, pair.model.Z) << "the back stays behind the surface";
     EXPECT_LT(pair.data.Z, pair.model.Z + 100);
     EXPECT_LT(std::abs(test.model.surface.GetSignedDistance(ToFloat(pair.data) - XnVector3D{0, 0, 60})), 30);
   }
