@@ -150,6 +150,9 @@ TEST(UserCalibration, OnlyAForcedRequestMeasuresAgain) {
   EXPECT_NEAR(CalibratedHeight(visit.client), 1750, 50);
   visit.scene.people = {Person(0, TestVisit::DistanceMm, 1500).Wait(visit.frame).Take(Psi(), 3 * Second)};
 
+  visit.client.onComplete = [&](XnUserID user, XnCalibrationStatus) {
+    EXPECT_FALSE(visit.client.Skeleton().IsTracking(user));
+  };
   visit.client.Skeleton().RequestCalibration(User, FALSE);
   EXPECT_THAT(visit.client.events, ElementsAre("complete 1 0"));
   EXPECT_NEAR(CalibratedHeight(visit.client), 1750, 50);

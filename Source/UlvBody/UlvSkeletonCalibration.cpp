@@ -71,6 +71,7 @@ XnStatus UlvSkeletonGenerator::RequestCalibration(XnUserID user, XnBool force) {
     if (!tracker || !CheckDepthMode("Request calibration")) return XN_STATUS_ERROR;
     LogLine(Name, XN_LOG_VERBOSE) << "Calibration requested for user " << user << '\n';
     if (force) tracker->ResetCalibration();
+    StopTracking(user);  // a calibration that is there already counts like a new one, which leaves him untracked
     tracker->RequestCalibration();
     return XN_STATUS_OK;
   });
@@ -125,7 +126,6 @@ void UlvSkeletonGenerator::OnCalibrationEnded(XnUserID user, bool success, uint3
     m_heldFailureBits = failureBits;
     return;
   }
-  StopTracking(user);
   // A failure without a reason must not pass for a success, nor for an abort, after which applications give up.
   const XnCalibrationStatus status =
       success ? XN_CALIBRATION_STATUS_OK : StatusOfFailure(failureBits).value_or(XN_CALIBRATION_STATUS_POSE);
