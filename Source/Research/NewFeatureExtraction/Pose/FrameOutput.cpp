@@ -62,7 +62,9 @@ void FrameOutput::FinishFrameLbsMode(const LbsFrameState& lbs, SkeletonPose* cho
 }
 
 void FrameOutput::ValidateFrameOutput(SkeletonPose* chosen, bool recentOutputValid) {
-  if (!recentOutputValid || !m_distanceGate.Update(m_outputPose.GetTorso().position.Z)) ClearConfidences(chosen);
+  const SkeletonPose& output = m_outputPose.pose;
+  // Without a torso nothing is known of the distance: the gate stays as it is.
+  if (!recentOutputValid || !output.hasTorso || !m_distanceGate.Update(output.torso.origin.Z)) ClearConfidences(chosen);
 }
 
 void FrameOutput::ClearConfidences(SkeletonPose* chosen) {

@@ -175,6 +175,14 @@ TEST_F(FrameOutputTest, AUserWhoIsTooNearHasNoConfidence) {
   }
 }
 
+TEST_F(FrameOutputTest, ANearUserIsBelievedAgainAfterAPause) {
+  Track(TPose({0, 0, 2000}));
+  output.ResetTracking();
+  Track(std::nullopt);
+  Track(TPose({0, 0, 1000}));
+  EXPECT_EQ(Shown().GetTorso().fConfidence, 1);
+}
+
 TEST_F(FrameOutputTest, InvalidOutputIsClearedAndLeavesTheGateAlone) {
   Track(TPose({0, 0, 2000}));
   Search(Accepted, TPose({0, 0, 500}));
