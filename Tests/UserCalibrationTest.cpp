@@ -222,6 +222,7 @@ TEST_F(CalibrationFileTest, ADamagedOneIsRefusedAndTheUserStaysAsHeWas) {
 
   Write(with(164, "\x09"));
   EXPECT_EQ(visit.client.Skeleton().LoadCalibrationDataFromFile(User, path.c_str()), XN_STATUS_OK) << "another version";
+  EXPECT_EQ(visit.client.Position(User, XN_SKEL_TORSO).fConfidence, 0) << "he has no pose before the next frame";
 }
 
 TEST(UserCalibration, ASlotKeepsItUntilItIsCleared) {

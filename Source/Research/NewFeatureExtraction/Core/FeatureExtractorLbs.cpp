@@ -52,10 +52,7 @@ void FeatureExtractor::FinishCalibration() {
   const bool isDue =
       m_settings.lbs.BuildTorsoModelEveryFrame || (IsBeingMeasured() && !m_calibrationState.bodyMeasured);
   if (!isDue || !m_pLbs->IsBodyKnown()) return;
-  if (m_settings.calibrationControl.computePoseBeforeCalibration) {
-    UseDefaultTorsoModel();
-    m_output.ClearConfidences(nullptr);  // the skeleton is at the origin until a pose is chosen
-  }
+  if (m_settings.calibrationControl.computePoseBeforeCalibration) UseDefaultTorsoModel();
   m_calibrationState.bodyMeasured = true;
 }
 

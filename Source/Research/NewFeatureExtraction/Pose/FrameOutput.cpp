@@ -81,6 +81,7 @@ void FrameOutput::ResetTracking() {
 void FrameOutput::ResetToRestPose(const BodyParameters& body, const XnPoint3D& torsoPosition) {
   m_fixedSkeleton.ResetToRestPose(FixedSkeleton::RestPose::ArmsOut, body, torsoPosition);
   m_fixedSkeletonUpdate.ResetToRestPose(body, torsoPosition);
+  ClearConfidences(nullptr);
 }
 
 const SkeletonInterface& FrameOutput::Skeleton(const OutputSettings& settings) const {

@@ -40,7 +40,7 @@ public:
   void ClearConfidences(SkeletonPose* chosen);
   // Forgets where the body was: the next pose is not smoothed towards the last.
   void ResetTracking();
-  // Whenever a calibration has become usable.
+  // Whenever a calibration has become usable. The skeleton has no confidence until the next pose.
   void ResetToRestPose(const BodyParameters& body, const XnPoint3D& torsoPosition);
 
   // The one that the settings select for applications.
