@@ -8,6 +8,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "TestRegistry.h"
 #include "TestVisit.h"
 
 namespace {
@@ -223,6 +224,24 @@ TEST_F(CalibrationFileTest, ADamagedOneIsRefusedAndTheUserStaysAsHeWas) {
   Write(with(164, "\x09"));
   EXPECT_EQ(visit.client.Skeleton().LoadCalibrationDataFromFile(User, path.c_str()), XN_STATUS_OK) << "another version";
   EXPECT_EQ(visit.client.Position(User, XN_SKEL_TORSO).fConfidence, 0) << "he has no pose before the next frame";
+}
+
+TEST_F(CalibrationFileTest, TheConfiguredBodyReplacesALoadedOne) {
+  {
+    TestVisit visit;
+    visit.Calibrate();
+    ASSERT_EQ(visit.client.Skeleton().SaveCalibrationDataToFile(User, path.c_str()), XN_STATUS_OK);
+  }
+  const TestRegistry registry;
+  registry.Configure("FeatureExtraction.ini",
+                     "[FeatureExtractor]\nAutoBodyParameters=0\n[BodyParameters]\nHeight=1900\n");
+  TestVisit visit;
+  visit.Play();
+  ASSERT_EQ(visit.client.Skeleton().LoadCalibrationDataFromFile(User, path.c_str()), XN_STATUS_OK);
+  EXPECT_NEAR(CalibratedHeight(visit.client), 1750, 50);
+  visit.client.Skeleton().RequestCalibration(User, TRUE);
+  visit.Calibrate();
+  EXPECT_EQ(CalibratedHeight(visit.client), 1900);
 }
 
 TEST(UserCalibration, ASlotKeepsItUntilItIsCleared) {

@@ -73,12 +73,14 @@ void FeatureExtractor::WatchCalibrationPose(const TrackerFrame& frame) {
 }
 
 void FeatureExtractor::FinalizeBodyParameters(const TrackerFrame& frame) {
-  if (!m_settings.calibrationControl.autoBodyParameters)
+  if (!m_settings.calibrationControl.autoBodyParameters) {
+    m_calibrationData.body = m_settings.bodyParameters;  // it may be that of a loaded calibration
     m_calibration.FinalizeConfiguredBody(m_calibrationData.body);
-  else if (m_calibration.IsMeasurementAccepted() && IsInCalibrationPose(frame))
+  } else if (m_calibration.IsMeasurementAccepted() && IsInCalibrationPose(frame)) {
     m_calibration.FinalizeMeasuredBody(frame.store.RecordingSource(), m_calibrationData.body);
-  else
+  } else {
     return;
+  }
   m_calibrationState.bodyMeasured = true;
   ResetTracking();
 }
