@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "SensorUtilities/Geometry/Vector3.h"
 #include "TestRegistry.h"
 #include "TestVisit.h"
 
@@ -187,6 +188,21 @@ TEST_F(LearnedUserNode, ASkeletonThatWasPutBackToRestIsNotConfident) {
     const XnSkeletonJointPosition torso = visit.client.Position(User, XN_SKEL_TORSO);
     return torso.fConfidence > 0 && torso.position.Z < DistanceMm / 2;
   }));
+}
+
+TEST_F(LearnedUserNode, FixedLengthsAreThoseOfTheFinishedCalibration) {
+  Configure("DatabaseFilename=LbsDatabase.lbd\n[FeatureExtractor]\nUseFixedLengthSkeleton=1\n");
+  TestVisit visit(SceneWithWalker());
+  visit.Person().Take(Psi(), 15 * Second);
+  ASSERT_TRUE(PlayUntilHandOver(visit));
+  struct {
+    int32_t version;
+    float height, heightStd, heightStdTolerance, shoulderWidth;
+  } calibration{};
+  Check(visit.client.node.GetGeneralProperty("CalibrationData_1", sizeof calibration, &calibration), "calibration");
+  const auto position = [&](XnSkeletonJoint joint) { return visit.client.Position(User, joint).position; };
+  EXPECT_NEAR(Distance3(position(XN_SKEL_LEFT_SHOULDER), position(XN_SKEL_RIGHT_SHOULDER)), calibration.shoulderWidth,
+              0.5f);
 }
 
 struct SearchSetup {

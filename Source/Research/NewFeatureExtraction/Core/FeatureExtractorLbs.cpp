@@ -62,6 +62,7 @@ void FeatureExtractor::RunLbs(const TrackerFrame& frame) {
     m_candidates.parts.heads.push_back(m_pLbs->Head(frame));
     m_candidates.fittedTorso = m_torsoModelJob.UpdateFromSkeleton(
         frame, {m_pLbs->Skeleton(), frame.body}, m_torsoDetector.Result(), m_calibrationState, m_calibrationData);
+    if (m_candidates.fittedTorso) m_output.SetBoneLengths(frame.body);
   }
   m_armTracker.StartSides(frame.body);
   m_legTracker.Start(frame.body);

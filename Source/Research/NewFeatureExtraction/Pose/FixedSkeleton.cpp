@@ -45,7 +45,7 @@ struct FixedSkeleton::BoneLengths {
 };
 
 void FixedSkeleton::ResetToRestPose(RestPose restPose, const BodyParameters& body, const XnPoint3D& torsoPosition) {
-  SetBones(BoneLengths(body));
+  SetBoneLengths(body);
   for (SkeletonJoint& joint : m_joints)
     joint.orientation = IdentityMatrix3x3;
   if (restPose == RestPose::ArmsDown)
@@ -54,6 +54,10 @@ void FixedSkeleton::ResetToRestPose(RestPose restPose, const BodyParameters& bod
           RotationAboutAxis({0, 0, 1}, -Outwards(side) * ToRadians(90));
   m_joints[Joint::Torso].position = torsoPosition;
   UpdateWorldPositions();
+}
+
+void FixedSkeleton::SetBoneLengths(const BodyParameters& body) {
+  SetBones(BoneLengths(body));
 }
 
 void FixedSkeleton::FitBoneLengths(const PoseWithOrientations& source, const BodyParameters& body) {

@@ -20,6 +20,8 @@ public:
 
   // Upright and facing the camera, with the body's bones. Confidences stay.
   void ResetToRestPose(RestPose restPose, const BodyParameters& body, const XnPoint3D& torsoPosition);
+  // The body's bones; positions stay until they are updated.
+  void SetBoneLengths(const BodyParameters& body);
   // Bones as long as the source's. A limb that the source is not sure of has the body's lengths.
   void FitBoneLengths(const PoseWithOrientations& source, const BodyParameters& body);
   void UpdateWorldPositions();

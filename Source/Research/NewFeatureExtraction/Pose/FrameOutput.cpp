@@ -84,6 +84,10 @@ void FrameOutput::ResetToRestPose(const BodyParameters& body, const XnPoint3D& t
   ClearConfidences(nullptr);
 }
 
+void FrameOutput::SetBoneLengths(const BodyParameters& body) {
+  m_fixedSkeleton.SetBoneLengths(body);
+}
+
 const SkeletonInterface& FrameOutput::Skeleton(const OutputSettings& settings) const {
   if (settings.UseFixedLengthSkeleton || settings.UseSkeletonPostProcessing) return m_fixedSkeleton;
   return SourcePose(settings);

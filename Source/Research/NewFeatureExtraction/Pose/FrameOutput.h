@@ -42,6 +42,8 @@ public:
   void ResetTracking();
   // Whenever a calibration has become usable. The skeleton has no confidence until the next pose.
   void ResetToRestPose(const BodyParameters& body, const XnPoint3D& torsoPosition);
+  // For a calibration that ends while the skeleton is being shown: it stays where it is until the next pose.
+  void SetBoneLengths(const BodyParameters& body);
 
   // The one that the settings select for applications.
   const SkeletonInterface& Skeleton(const OutputSettings& settings) const;
