@@ -111,7 +111,9 @@ TEST_F(LearnedUserNode, TracksSomebodyWhoWalksInAndHandsHimOverToTheModel) {
 TEST_F(LearnedUserNode, StartingToTrackIsEnough) {
   TestVisit visit(SceneWithWalker());
   visit.client.onNewUser = [&](XnUserID user) { EXPECT_EQ(visit.client.Skeleton().StartTracking(user), XN_STATUS_OK); };
-  visit.client.onComplete = [](XnUserID, XnCalibrationStatus) {};
+  visit.client.onComplete = [&](XnUserID user, XnCalibrationStatus) {
+    EXPECT_TRUE(visit.client.Skeleton().IsCalibrated(user));
+  };
   visit.Person().Wait(Second);
   ASSERT_TRUE(PlayUntilTracked(visit));
   EXPECT_THAT(visit.client.events, ElementsAre("new 1", "complete 1 0"));

@@ -26,11 +26,9 @@ void FeatureExtractor::DecideHumanFromLbs(const TrackerFrame& frame) {
     case LbsStep::Verdict::None:
       break;
     case LbsStep::Verdict::Person:
-      EndCalibration(true);
-      // After the event: the node stops a user who counts as tracked then, and tracking may have been all that was
-      // asked for.
       m_pLbs->Accept();
       m_output.ResetToRestPose(frame.body, {0, 0, 0});
+      EndCalibration(true);
       break;
     case LbsStep::Verdict::NoPerson:
       m_calibrationData.failureBits = CalibrationFailure::NonHuman;

@@ -32,9 +32,9 @@ public:
   const PoseWithOrientations& Skeleton() const { return m_skeleton; }
   bool HasResult() const { return m_progress.hasResult; }
 
-  // In every frame. No verdict follows Accept, which does nothing when the step was reset after the verdict.
+  // In every frame. No verdict follows Accept.
   Verdict DecideHuman(uint32_t frameId);
-  void Accept() { m_progress.lbsCalibrated = m_progress.framesCounted > 0; }
+  void Accept() { m_progress.lbsCalibrated = true; }
   bool IsAccepted() const { return m_progress.lbsCalibrated; }
 
   // In a frame with a result.
