@@ -71,6 +71,11 @@ TEST_P(UserNodeSetupTest, CalibratesByThePoseAndFollowsMovingLimbs) {
   XnSkeletonJointOrientation torso;
   ASSERT_EQ(visit.client.Skeleton().GetSkeletonJointOrientation(User, XN_SKEL_TORSO, torso), XN_STATUS_OK);
   EXPECT_GT(Trace(torso.orientation), 2.9f) << "he faces the camera";
+  XnSkeletonJointOrientation elbow;
+  ASSERT_EQ(visit.client.Skeleton().GetSkeletonJointOrientation(User, XN_SKEL_RIGHT_ELBOW, elbow), XN_STATUS_OK);
+  const XnVector3D forearm =
+      Normalize3(visit.Truth().joints[XN_SKEL_RIGHT_HAND] - visit.Truth().joints[XN_SKEL_RIGHT_ELBOW]);
+  EXPECT_GT(Dot(GetColumn(elbow.orientation, 0), forearm), 0.95f);
   XnPoint3D center;
   ASSERT_EQ(visit.client.node.GetCoM(User, center), XN_STATUS_OK);
   EXPECT_LT(Distance3(center, visit.Truth().joints[XN_SKEL_TORSO]), 250);
@@ -87,7 +92,7 @@ INSTANTIATE_TEST_SUITE_P(, UserNodeSetupTest,
 TEST(UserNode, AUserLeavesComesBackAndIsLostInTheEnd) {
   TestVisit visit;
   visit.Calibrate();
-  visit.Person().WalkTo(2300, TestVisit::DistanceMm).Wait(10);
+  visit.Person().WalkTo(-2300, TestVisit::DistanceMm).Wait(10);
   visit.Play();
   EXPECT_THAT(visit.client.events, ElementsAre("exit 1"));
   EXPECT_EQ(visit.client.Position(User, XN_SKEL_TORSO).fConfidence, 0);
@@ -103,6 +108,38 @@ TEST(UserNode, AUserLeavesComesBackAndIsLostInTheEnd) {
   EXPECT_THAT(visit.client.events, ElementsAre("exit 1", "re-enter 1", "exit 1", "lost 1"));
   EXPECT_EQ(visit.client.node.GetNumberOfUsers(), 0);
   EXPECT_EQ(visit.client.Position(User, XN_SKEL_TORSO).fConfidence, 0);
+}
+
+TEST(UserNode, AHeadThatWasHiddenIsFollowedAgain) {
+  TestVisit visit;
+  visit.Calibrate();
+  const auto isHeadSeen = [&] { return visit.client.Position(User, XN_SKEL_HEAD).fConfidence > 0; };
+  visit.scene.boxes = {{0, 2500, 300, 400, 20, 1400}};  // before his face
+  visit.Person().Wait(10);
+  visit.Play();
+  EXPECT_FALSE(isHeadSeen());
+
+  visit.scene.boxes.clear();
+  visit.Person().Take({}, Second).WalkTo(500, TestVisit::DistanceMm).WalkTo(-500, TestVisit::DistanceMm);
+  int framesWithoutHead = 0;
+  visit.PlayUntil([&] {
+    framesWithoutHead += !isHeadSeen();
+    return false;
+  });
+  EXPECT_LE(framesWithoutHead, 5);
+}
+
+TEST(UserNode, CalibratesTheConfiguredBodyWhenNoneIsMeasured) {
+  TestRegistry registry;
+  registry.CopyModule("UlvBody");  // which keeps these settings as long as it is loaded
+  registry.Configure("FeatureExtraction.ini",
+                     "[FeatureExtractor]\nUseFixedLengthSkeleton=1\nAutoBodyParameters=0\n"
+                     "[BodyParameters]\nUpperArmLength=222\n");
+  TestVisit visit;
+  visit.Calibrate();
+  EXPECT_NEAR(Distance3(visit.client.Position(User, XN_SKEL_LEFT_SHOULDER).position,
+                        visit.client.Position(User, XN_SKEL_LEFT_ELBOW).position),
+              222, 1);
 }
 
 TEST(UserNode, TrackingStartsAgainWhereTheUserIsThen) {
@@ -124,12 +161,17 @@ TEST(UserNode, ARecordingThatStartsOverHasNewUsers) {
   for (const bool stoppedMeanwhile : {false, true}) {
     TestVisit visit;
     visit.Calibrate();
+    const int end = visit.frame;
     visit.frame = 0;
     if (stoppedMeanwhile) {
+      // When it is started again, the time has not gone back since its last frame.
       visit.client.node.StopGenerating();
-      for (int i = 0; i < 5; ++i)
-        visit.Step();
+      while (visit.frame <= end) {
+        visit.camera.Feed(visit.scene.Render(visit.frame++));
+        ASSERT_EQ(visit.camera.context.WaitNoneUpdateAll(), XN_STATUS_OK);
+      }
       visit.client.node.StartGenerating();
+      visit.Person().Wait(2 * Second);
     }
     visit.Play();
     EXPECT_THAT(visit.client.events, ElementsAre("lost 1", "new 1", "pose Psi 1", "start 1", "complete 1 0"));
@@ -282,6 +324,21 @@ TEST(UserNode, ProfilesChooseTheJoints) {
   EXPECT_EQ(client.Skeleton().SetJointActive(XN_SKEL_HEAD, TRUE), XN_STATUS_OK);
   EXPECT_EQ(client.Skeleton().GetSkeletonJoint(User, XN_SKEL_HEAD, joint), XN_STATUS_OK) << "though nobody is there";
   EXPECT_EQ(joint.position.fConfidence + joint.orientation.fConfidence, 0);
+}
+
+TEST(UserNode, PropertiesAreSetBeforeTheStart) {
+  TestCamera camera;
+  xn::UserGenerator node;
+  ASSERT_EQ(CreateUserNode(node, camera.context), XN_STATUS_OK);
+  // The last ones are the defaults, which later nodes find.
+  const std::pair<const char*, XnUInt64> properties[] = {
+      {"SkeletonFixedLength", 1}, {"SkeletonFixedLength", 0}, {"SkeletonHeuristics", 0}, {"SkeletonHeuristics", 255}};
+  for (const auto& [name, value] : properties) {
+    EXPECT_EQ(node.SetIntProperty(name, value), XN_STATUS_OK);
+    XnUInt64 readBack = 99;
+    EXPECT_EQ(node.GetIntProperty(name, readBack), XN_STATUS_OK);
+    EXPECT_EQ(readBack, value) << name;
+  }
 }
 
 TEST(UserNode, PropertiesAndSmoothing) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "TestRegistry.h"
 #include "TestVisit.h"
 
 namespace {
@@ -39,6 +40,19 @@ TEST(UserPoses, TheCalibrationPoseIsReportedOnceAndLeftAfterSixFrames) {
   visit.scene.people = {Person(0, TestVisit::DistanceMm).Wait(left + Second)};
   ASSERT_TRUE(visit.PlayUntil([&] { return visit.client.events.back() == "out of Psi 1"; }));
   EXPECT_EQ(visit.frame - left, 6);
+}
+
+TEST(UserPoses, WithoutAutoCalibrateTheCalibrationPoseIsIgnored) {
+  TestRegistry registry;
+  registry.Configure("FeatureExtraction.ini", "[FeatureExtractor]\nAutoCalibrate=0\n");
+  TestVisit visit;
+  visit.client.onNewUser = [&](XnUserID user) {
+    visit.client.Poses().StartPoseDetection("Psi", user);
+    visit.client.Skeleton().RequestCalibration(user, TRUE);
+  };
+  visit.Person().Take(Psi(), 2 * Second);
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("new 1"));
 }
 
 TEST(UserPoses, CrossedHandsAreReportedInEveryFrameAndLeftWhenTrackingStops) {
@@ -91,6 +105,18 @@ TEST(UserPoses, AGestureIsAPoseUntilASecondAfterIt) {
   ASSERT_TRUE(visit.PlayUntil([&] { return std::ranges::count(visit.client.events, "out of Wave 1") > 0; }));
   EXPECT_EQ(visit.client.events[1], "pose Wave 1");
   EXPECT_NEAR(visit.frame - lastWave, Second, 1);
+}
+
+TEST(UserPoses, AGestureIsThePoseOfTheUserWhoMakesIt) {
+  Scene scene = SceneWithWaver();
+  scene.people = {Person(-1900, 2500).Wait(Second).WalkTo(-700, 2500).Wait(5 * Second),
+                  Person(1900, 1900).Wait(2 * Second).WalkTo(300, 1900).Wait(Second / 2).Wave(Right)};
+  TestVisit visit(scene);
+  visit.client.onNewUser = [&](XnUserID user) { visit.client.Poses().StartPoseDetection("Wave", user); };
+  std::vector<XnUserID> wavers;
+  visit.client.onPose = [&](const std::string&, XnUserID user) { wavers.push_back(user); };
+  visit.Play();
+  EXPECT_THAT(wavers, testing::AllOf(testing::Not(testing::IsEmpty()), testing::Each(testing::Ne(User))));
 }
 
 TEST(UserPoses, AHandlerMayStopAGesturePoseAndStartItAgainLater) {
