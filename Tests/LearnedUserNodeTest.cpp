@@ -33,10 +33,6 @@ bool PlayUntilTracked(TestVisit& visit) {
   return visit.PlayUntil([&] { return visit.client.Skeleton().IsTracking(User); });
 }
 
-bool PlayUntilHandOver(TestVisit& visit) {
-  return visit.PlayUntil([&] { return TrackerType(visit) == ByModel; });
-}
-
 float MedianErrorToTheEnd(TestVisit& visit) {
   std::vector<float> errors;
   visit.PlayUntil([&] {
@@ -94,7 +90,19 @@ TEST_F(LearnedUserNode, TracksSomebodyWhoWalksInAndHandsHimOverToTheModel) {
   EXPECT_LT(Median(visit.client.JointErrors(User, visit.Truth())), 60);
 
   visit.Person().Take(Psi(), 15 * Second);
-  ASSERT_TRUE(PlayUntilHandOver(visit));
+  std::vector<float> handErrors, centerErrors;
+  ASSERT_TRUE(visit.PlayUntil([&] {
+    if (TrackerType(visit) == ByModel) return true;
+    XnPoint3D center;
+    Check(visit.client.node.GetCoM(User, center), "centre");
+    centerErrors.push_back(Distance3(center, visit.client.Position(User, XN_SKEL_TORSO).position));
+    for (const XnSkeletonJoint hand : {XN_SKEL_LEFT_HAND, XN_SKEL_RIGHT_HAND})
+      handErrors.push_back(Distance3(visit.client.Position(User, hand).position, visit.Truth().joints[hand]));
+    return false;
+  }));
+  EXPECT_LT(Median(handErrors), 60);
+  EXPECT_LT(std::ranges::max(centerErrors), 1) << "the torso's";
+  EXPECT_NEAR(visit.client.CalibratedHeight(User), visit.Person().Height(), 50);
   MoveArms(visit.Person());
   EXPECT_LT(MedianErrorToTheEnd(visit), 80);
   EXPECT_THAT(visit.client.events, ElementsAre("new 1", "start 1", "complete 1 0"));
@@ -121,6 +129,15 @@ TEST_F(LearnedUserNode, StartingToTrackIsEnough) {
   EXPECT_LT(Median(visit.client.JointErrors(User, visit.Truth())), 80);
 }
 
+TEST_F(LearnedUserNode, AResetInsideTheEventOfACalibrationHolds) {
+  TestVisit visit(SceneWithWalker());
+  visit.client.onComplete = [&](XnUserID user, XnCalibrationStatus) { visit.client.Skeleton().Reset(user); };
+  visit.Person().Wait(Second);
+  visit.Play();
+  EXPECT_THAT(visit.client.events, testing::Contains("complete 1 0"));
+  EXPECT_FALSE(visit.client.Skeleton().IsCalibrated(User));
+}
+
 TEST_F(LearnedUserNode, AUserWhoIsOutOfSightHasNoConfidentJoints) {
   TestVisit visit(SceneWithWalker());
   visit.Play();
@@ -140,12 +157,14 @@ TEST_F(LearnedUserNode, ABoardThatIsCarriedInIsNoPersonHoweverOftenTheApplicatio
   scene.people = {Person(0, -1000).Wait(Second)};
   TestVisit visit(scene);
   visit.Play();
-  for (float x = -2200; visit.client.events.size() < 6 && x < 2200; x += 25) {
+  visit.client.onComplete = [&, requests = 1](XnUserID user, XnCalibrationStatus) mutable {
+    if (requests++ < 2) visit.client.Skeleton().RequestCalibration(user, TRUE);
+  };
+  for (float x = -2200; x < 1000; x += 25) {
     visit.scene.boxes = {{x, DistanceMm, 500, 1700, 20}};
     visit.Step();
   }
-  EXPECT_THAT(visit.client.events,
-              ElementsAre("new 1", "start 1", "complete 1 11", "start 1", "complete 1 11", "start 1"));
+  EXPECT_THAT(visit.client.events, ElementsAre("new 1", "start 1", "complete 1 11", "start 1", "complete 1 11"));
   EXPECT_FALSE(visit.client.Skeleton().IsCalibrated(User));
 }
 

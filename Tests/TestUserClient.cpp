@@ -93,6 +93,16 @@ std::vector<float> TestUserClient::JointErrors(XnUserID user, const Simulation::
   return errors;
 }
 
+float TestUserClient::CalibratedHeight(XnUserID user) {
+  struct {
+    int32_t version;
+    float height;
+  } start{};
+  Check(node.GetGeneralProperty(("CalibrationData_" + std::to_string(user)).c_str(), sizeof start, &start),
+        "calibration");
+  return start.height;
+}
+
 XnStatus CreateUserNode(xn::UserGenerator& node, xn::Context& context, xn::Query* query) {
   const IgnoreLeaks ignoreLeaks;
   return node.Create(context, query);

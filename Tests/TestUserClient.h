@@ -25,6 +25,7 @@ public:
   XnSkeletonJointPosition Position(XnUserID user, XnSkeletonJoint joint);
   // Of all 15 joints from the truth, in mm; infinite for one that is not confident.
   std::vector<float> JointErrors(XnUserID user, const Simulation::PersonTruth& truth);
+  float CalibratedHeight(XnUserID user);
 
   xn::UserGenerator node;
   // "new 1", "lost 1", "exit 1", "re-enter 1", "pose NAME 1", "out of NAME 1", "start 1", "complete 1 STATUS".

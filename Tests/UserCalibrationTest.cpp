@@ -32,15 +32,6 @@ struct Calibrating : TestVisit {
   void LeavePose() { scene.people = {Simulation::Person(0, DistanceMm).Wait(frame + Second)}; }
 };
 
-float CalibratedHeight(TestUserClient& client) {
-  struct {
-    int32_t version;
-    float height;
-  } start{};
-  Check(client.node.GetGeneralProperty("CalibrationData_1", sizeof start, &start), "calibration");
-  return start.height;
-}
-
 TEST(UserCalibration, FailsWhenThePoseIsLeftTooEarly) {
   Calibrating visit;
   visit.LeavePose();
@@ -148,7 +139,7 @@ TEST(UserCalibration, EndsWhenTheUserIsLost) {
 TEST(UserCalibration, OnlyAForcedRequestMeasuresAgain) {
   TestVisit visit;
   visit.Calibrate();
-  EXPECT_NEAR(CalibratedHeight(visit.client), 1750, 50);
+  EXPECT_NEAR(visit.client.CalibratedHeight(User), 1750, 50);
   visit.scene.people = {Person(0, TestVisit::DistanceMm, 1500).Wait(visit.frame).Take(Psi(), 3 * Second)};
 
   visit.client.onComplete = [&](XnUserID user, XnCalibrationStatus) {
@@ -156,12 +147,12 @@ TEST(UserCalibration, OnlyAForcedRequestMeasuresAgain) {
   };
   visit.client.Skeleton().RequestCalibration(User, FALSE);
   EXPECT_THAT(visit.client.events, ElementsAre("complete 1 0"));
-  EXPECT_NEAR(CalibratedHeight(visit.client), 1750, 50);
+  EXPECT_NEAR(visit.client.CalibratedHeight(User), 1750, 50);
 
   visit.client.Skeleton().RequestCalibration(User, TRUE);
   visit.Play();
   EXPECT_THAT(visit.client.events, ElementsAre("complete 1 0", "start 1", "complete 1 0"));
-  EXPECT_NEAR(CalibratedHeight(visit.client), 1500, 50);
+  EXPECT_NEAR(visit.client.CalibratedHeight(User), 1500, 50);
 }
 
 class CalibrationFileTest : public testing::Test {
