@@ -218,6 +218,17 @@ TEST(ArmTracker, HoldsAHiddenArmUntilItsHandIsBack) {
   }
 }
 
+TEST(ArmTracker, AHeldArmIsNotBackWhileItsHandLiesOnTheBody) {
+  ArmRig rig(Holding({{0.2f, -1, 0.3f}, {-1, 0.1f, 0.1f}}));
+  rig.person.scene.boxes.push_back({.x = 0, .z = 2000, .width = 1200, .height = 1400, .depth = 20});
+  rig.Accept(rig.Track(FirstFrame + 1));
+  ASSERT_EQ(rig.Arm().state, LimbState::Held);
+
+  rig.person.scene.boxes.clear();
+  rig.Track(FirstFrame + 2);
+  EXPECT_EQ(rig.Arm().state, LimbState::Held);
+}
+
 TEST(ArmTracker, RunsAfterAResetOnlyWhenStarted) {
   ArmRig rig(Holding(Raised));
   rig.tracker = ArmTracker({}, QQQVGA);
@@ -241,6 +252,19 @@ TEST(ArmTracker, ConstrainsTheTorsoOnlyByAnElbowWellAwayFromIt) {
     }
   }
   EXPECT_FALSE(rig.Arm().elbowConstraintActive);
+}
+
+TEST(ArmTracker, AnArmThatJumpsDoesNotConstrainTheTorso) {
+  ArmRig rig(Holding(Raised));
+  rig.Accept(rig.Track(FirstFrame + 1));
+  const TrackerFrame frame = rig.Track(FirstFrame + 2);
+  for (const float jumpMm : {0.0f, 400.0f}) {
+    SkeletonPose pose = rig.person.TruePose();
+    pose.arms[RightSide].end.X += jumpMm;
+    pose.UpdateFixedPoint();
+    rig.tracker.RefreshSideFromPose(frame, rig.person.torsoModel.surface, rig.person.motion, pose, RightSide);
+    EXPECT_EQ(rig.Arm().elbowConstraintActive, jumpMm == 0);
+  }
 }
 
 TEST(ArmTracker, GivesFiniteJointsForAnyPictureAndPose) {

@@ -76,6 +76,15 @@ TEST(ElbowSearch, EveryWayLeadsToTheElbow) {
   }
 }
 
+TEST(ElbowSearch, AnElbowBehindItsHandIsAForearmsLengthAway) {
+  const RestingArm resting({0, 0, 1});
+  const ArmSearch search = resting.Search();
+  const std::optional<XnPoint3D> elbow =
+      SearchElbowByVoting(search, FitForearmLine(search, std::nullopt, 0), resting.truth.end);
+  ASSERT_TRUE(elbow);
+  EXPECT_NEAR(elbow->Z, resting.truth.middle.Z, 25);
+}
+
 TEST(ElbowSearch, AnElbowNeitherJumpsNorLeavesTheUser) {
   const struct {
     const char* name;

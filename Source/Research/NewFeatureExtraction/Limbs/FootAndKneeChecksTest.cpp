@@ -8,7 +8,8 @@ namespace {
 
 // The left leg of somebody who holds still, with all that the checks read. A case changes one thing.
 struct CheckedLeg : TestLabelledScene {
-  explicit CheckedLeg(const Simulation::Limb& limb) : TestLabelledScene(Holding(limb)) {
+  explicit CheckedLeg(const Simulation::Limb& limb, float cameraHeight = 800) : TestLabelledScene(Holding(limb)) {
+    scene.camera.height = cameraHeight;
     Show(Frame), Choose(TruePose());
     truth = previous.legs[LeftSide];
     leg.previous = CopyPreviousLimb(previous.torso, truth);
@@ -113,6 +114,14 @@ TEST(FootAndKneeChecks, AFootIsInPlainView) {
     CheckedLeg test({{0, 0, 1}, {0, -1, 0}});
     c.change(test);
     EXPECT_EQ(ValidateTrackedFoot(test.Scene(), test.leg, test.evidence, test.truth.end), c.passes) << c.what;
+  }
+}
+
+TEST(FootAndKneeChecks, AShinThatRunsOutOfThePictureShowsNoFoot) {
+  for (const auto& [cameraHeight, isAllInView] : {std::pair{1200.0f, true}, {1600.0f, false}}) {
+    const CheckedLeg test({{0, 0, 1}, {0, -1, 0}}, cameraHeight);
+    const XnPoint3D onShin = test.truth.middle + (test.truth.end - test.truth.middle) * 0.4f;
+    EXPECT_EQ(ValidateTrackedFoot(test.Scene(), test.leg, test.evidence, onShin), isAllInView);
   }
 }
 

@@ -114,6 +114,21 @@ TEST(LegTracker, FollowsLegsThatAreRaisedAndSpread) {
   }
 }
 
+TEST(LegTracker, EdgeSamplesLieOnTheMiddleOfTheirLeg) {
+  LegRig rig(Person(0, 2800));
+  rig.Track(1);
+  const SkeletonPose truth = rig.TruePose();
+  for (const int side : BothSides) {
+    const Segment3D middleLine{truth.legs[side].root, truth.legs[side].end};
+    const std::vector<Vector3DFP>& samplesQ4 = rig.tracker.Evidence(side).edgeSamplesQ4;
+    EXPECT_GT(samplesQ4.size(), 20);
+    for (const Vector3DFP& sampleQ4 : samplesQ4) {
+      const XnPoint3D sample = ToFloat(sampleQ4, LegPointBits);
+      EXPECT_NEAR(sample.X, middleLine.ClosestPoint(sample).X, 50) << sample;
+    }
+  }
+}
+
 TEST(LegTracker, HiddenLegsAreHeldOrLost) {
   for (const bool allowLostLegs : {true, false}) {
     LegRig rig(Person(0, 2800), {.allowLostLegs = allowLostLegs});
@@ -148,6 +163,25 @@ TEST(LegTracker, TheEndOfWhatIsSeenIsNoFoot) {
   EXPECT_FALSE(behindBox.Leg(LeftSide).endTracked);
   EXPECT_EQ(behindBox.Leg(LeftSide).state, LimbState::Tracked);
   EXPECT_LT(Distance3(behindBox.Leg(LeftSide).end, behindBox.TruePose().legs[LeftSide].end), 110);
+}
+
+TEST(LegTracker, ANewLegIsJudgedByHowMuchOfItCanBeSeen) {
+  LegRig rig(Person(0, 2800));
+  rig.scene.boxes.push_back({.x = 0, .z = 1500, .width = 1000, .height = 700, .depth = 100});
+  rig.Show(1), rig.Finish(rig.TruePose(), true);
+  EXPECT_EQ(rig.Leg(LeftSide).footVisibility, LimbVisibility::Hidden);
+
+  // The shank has a sample every 100 mm, and the view ends 100 mm above the edge of the picture.
+  SkeletonPose pose = rig.TruePose();
+  LimbPose& leg = pose.legs[LeftSide];
+  const WorldPointConverter& converter = *rig.levels[QQQVGA].converter;
+  const float viewEnd = 100 + converter.ProjectiveToRealWorld(0, static_cast<float>(converter.Height()), 2800).Y;
+  for (const auto& [samplesInView, isUnreliable] : {std::pair{3, false}, {2, true}}) {
+    leg.middle = {leg.root.X, viewEnd + 100 * static_cast<float>(samplesInView) - 50, 2800};
+    leg.end = leg.middle - XnVector3D{0, 400, 0};
+    rig.Finish(pose, true);
+    EXPECT_EQ(rig.Leg(LeftSide).shankUnreliable, isUnreliable) << samplesInView;
+  }
 }
 
 TEST(LegTracker, AShankBelowThePictureHangsFromItsThigh) {

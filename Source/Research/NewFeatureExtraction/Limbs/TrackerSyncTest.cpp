@@ -61,6 +61,9 @@ TEST_F(TrackerSyncTest, FacingChangesWithHysteresis) {
   }
   Choose(Turned(0, 50));
   EXPECT_EQ(sync.Facing(), TurnedPositive);
+  sync.Reset();
+  EXPECT_EQ(sync.Facing(), Front);
+  Choose(Turned(100));
   Choose(std::nullopt);
   EXPECT_EQ(sync.Facing(), Front);
 }
