@@ -112,6 +112,16 @@ TEST(BodyPartDetectorTest, OnlyASureTrackedHeadStandsForTheDetectedOne) {
   EXPECT_EQ(Detect(frame, {}, tracked).heads.size(), 2u);
 }
 
+TEST(BodyPartDetectorTest, NoHeadIsBelowTheCentreOfMass) {
+  TestTrackerScene test(InPsi());
+  const TrackerFrame frame = test.Show(20);
+  UserInfo user = frame.user;
+  user.com.Y += 2000;
+  const TrackerFrame topHeavy{frame.id,          frame.timestamp, frame.workLevel, frame.levels, frame.store,
+                              frame.sceneLabels, frame.edges,     frame.floor,     user,         frame.body};
+  EXPECT_TRUE(Detect(topHeavy).heads.empty());
+}
+
 TEST(BodyPartDetectorTest, NoLegIsRightBeforeTheLens) {
   TestTrackerScene test(InPsi());
   const MedialAxisResult axis{{}, {{{0, 0, 299}, {0, 0, -1}}, {{500, 0, 600}, {0, 0, 1}}, {{0, 0, 300}, {0, -1, 0}}}};

@@ -57,6 +57,43 @@ TEST(LegDetector2Test, OneLumpGivesAFootNearEachEnd) {
   }
 }
 
+TEST(LegDetector2Test, OneNarrowFootIsEnoughOnlyForAFrontalUser) {
+  TestTrackerScene test(StandingAt(2700, 0.1f));
+  test.Show(19);
+  const SkeletonPose pose = test.TruePose();
+  test.body.lowerLegRadius = 400;
+
+  Simulation::Frame picture = test.scene.Render(19);
+  const Pixel hips = test.levels[QVGA].converter->ProjectTruncated(Midpoint(pose.hipCorners[0], pose.hipCorners[1]));
+  for (int y = hips.y; y < picture.height; ++y)
+    std::fill_n(picture.labels.begin() + y * picture.width, hips.x, 0);
+  const TrackerFrame frame = test.Show(picture.depth, picture.labels);
+  for (const bool frontal : {false, true}) {
+    const auto [left, right] = DetectLegs(frame, pose, frontal);
+    EXPECT_EQ(left.empty() && right.empty(), !frontal);
+  }
+}
+
+TEST(LegDetector2Test, ALegThatEndsAtTheKneeGoesOnOnlyBehindSomething) {
+  TestTrackerScene test(StandingAt(2700, 0.1f));
+  test.Show(19);
+  const SkeletonPose pose = test.TruePose();
+  const int firstRow = test.levels[QVGA].converter->ProjectTruncated(pose.legs[LeftSide].middle).y + 10;
+  for (const bool isHidden : {true, false}) {
+    Simulation::Frame picture = test.scene.Render(19);
+    const int first = firstRow * picture.width;
+    std::fill(picture.labels.begin() + first, picture.labels.end(), 0);
+    if (isHidden) std::fill(picture.depth.begin() + first, picture.depth.end(), 2000);
+    const auto legs = DetectLegs(test.Show(picture.depth, picture.labels), pose, true);
+    for (const int side : BothSides) {
+      ASSERT_EQ(legs[side].empty(), !isHidden);
+      if (isHidden) {
+        EXPECT_LT(Distance3(legs[side][0].end, pose.legs[side].end), 180);
+      }
+    }
+  }
+}
+
 TEST(LegDetector2Test, AFrontalUsersUncrossedLegsGoOnlyWithEachOther) {
   TestTrackerScene test(StandingAt(2700, 0.2f));
   const TrackerFrame frame = test.Show(19);

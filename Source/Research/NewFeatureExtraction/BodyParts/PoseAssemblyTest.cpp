@@ -109,6 +109,11 @@ TEST_F(PoseAssemblyTest, AMirroredTorsoMustExplainMoreHandsThanATrustedOne) {
   };
   EXPECT_EQ(mirroredAfter(CandidateSource::TorsoFitting), 0);
   EXPECT_GT(mirroredAfter(CandidateSource::TorsoDetector), 0);
+
+  // A trusted one with both legs in one place has no valid pose, and does not count.
+  Track(legs[RightSide], truth.legs[LeftSide]);
+  settings.allowMissingLegs = false;
+  EXPECT_GT(mirroredAfter(CandidateSource::TorsoFitting), 0);
 }
 
 TEST_F(PoseAssemblyTest, ASkeletonThatIsBackToFrontTurnsRoundWhenItsShouldersRefuseTheArms) {

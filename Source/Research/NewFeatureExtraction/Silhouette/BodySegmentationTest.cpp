@@ -86,4 +86,27 @@ TEST(BodySegmentation, OnlyThePartsOfThePoseGetPixels) {
   EXPECT_EQ(LabelAt(test, labels.upscaled, pose.head), BodyLabel::Invalid);
 }
 
+TEST(BodySegmentation, ThighsEndAtTheHipAndTheTorsoALittleBelowIt) {
+  TestLabelledScene test(Person(0, 2700));
+  test.Show(0);
+  const SkeletonPose whole = test.TruePose();
+  const auto labelAboveHip = [&](float heightMm) {
+    return LabelAt(test, test.segmentation.PoseLabels(), whole.legs[LeftSide].root + XnVector3D{0, heightMm, 0});
+  };
+
+  SkeletonPose pose = whole;
+  pose.hasTorso = pose.arms[LeftSide].present = false;
+  test.Choose(pose);
+  test.ShowLabelled(0);
+  EXPECT_EQ(labelAboveHip(100), BodyLabel::Unknown);
+  EXPECT_EQ(labelAboveHip(-100), BodyLabel::LULeg);
+
+  pose = whole;
+  pose.arms = pose.legs = {};
+  test.Choose(pose);
+  test.ShowLabelled(0);
+  EXPECT_EQ(labelAboveHip(-70), BodyLabel::Torso);
+  EXPECT_EQ(labelAboveHip(-200), BodyLabel::Unknown);
+}
+
 }  // namespace
