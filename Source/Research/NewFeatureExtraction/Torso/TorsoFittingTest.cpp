@@ -38,6 +38,11 @@ TEST(TorsoFittingTest, FollowsWithoutAHead) {
   test.headVisibility = {};
   test.trackedHead = {};
   ExpectAt(test.Fit(), truth, 30, 4);
+
+  const Frame3D farther = TestFittingScene::Moved({0, 0, 30});
+  test.Show(farther);
+  test.trackedHead = {};
+  ExpectAt(test.Fit(), farther, 12, 4);
 }
 
 TEST(TorsoFittingTest, StartsFromTheLearnedTorsoOrFromTheDetectorWhenThereIsAHead) {
@@ -125,6 +130,20 @@ TEST(TorsoFittingTest, HandsAtTheChestHalveTheConfidence) {
     test.previous->pose.arms[RightSide].end = c.lastRightHand.value_or(chest);
     EXPECT_EQ(test.Fit().value().m_fConfidence, c.confidence) << &c - cases;
   }
+}
+
+TEST(TorsoFittingTest, AHandBeforeTheChestHardlyTurnsTheTorso) {
+  TestFittingScene test;
+  const WorldPointConverter& converter = *test.frame->levels[QVGA].converter;
+  for (int i = 0; i < std::ssize(test.depth); ++i) {
+    if (test.depth[i] == 0) continue;
+    const XnPoint3D point =
+        Home.ToLocal(converter.PixelToWorld(i % converter.Width(), i / converter.Width(), test.depth[i]));
+    if (point.X > 0 && point.Y > 150 && test.model.CoversHeight(point.Y)) test.depth[i] -= 60;
+  }
+  test.ShowPicture();
+  test.previous->pose.arms[RightSide].end = Home.ToWorld({80, 300, -130});
+  EXPECT_LT(TestFittingScene::DegreesBetween(test.Fit().value().m_frame, Home), 7);
 }
 
 TEST(TorsoFittingTest, AnyPictureAndAnySettingsGiveAFrameOrNothing) {

@@ -127,6 +127,16 @@ TEST(TorsoModelCreatorTest, AFewWideRowsAreNoTorso) {
   EXPECT_EQ(result.failureBits, CalibrationFailure::TorsoProb);
 }
 
+TEST(TorsoModelCreatorTest, RowsThatTheMaskLacksLeaveNoGapInTheModel) {
+  Creation test(Figure{});
+  TorsoDetection holed = test.detector.Result();
+  const int row = test.frame->levels[QQVGA].converter->ProjectTruncated(test.skeleton.pose.torso.origin).y;
+  holed.mask.Fill({0, row, 159, row + 3}, 0);
+  ASSERT_TRUE(TorsoModelCreator(test.settings).Run(*test.frame, holed, test.heads, test.model).torso);
+  for (int i = 0; i < TorsoModel::SliceCount - 1; ++i)  // nothing is above the topmost to fill it from
+    EXPECT_GT(test.model.slices[i].halfWidth, 0) << i;
+}
+
 TEST(TorsoModelCreatorTest, TakesTheHeadNearestToTheTopOfTheTorso) {
   Creation test(Figure{});
   const XnPoint3D origin = test.Run().torso.value().origin;

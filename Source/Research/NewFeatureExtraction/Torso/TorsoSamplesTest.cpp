@@ -86,6 +86,18 @@ TEST_F(TorsoSamplesTest, WithTheHeadCutOffTheyWeighByTheirHeight) {
   EXPECT_GT(BoundsOf(upper).minY, 70);
 }
 
+TEST_F(TorsoSamplesTest, WithTheHeadCutOffTheTorsoReachesToTheEndOfWhatIsSeen) {
+  constexpr float SeenUpTo = 250;
+  const WorldPointConverter& converter = *test.frame->levels[QVGA].converter;
+  for (int i = 0; i < std::ssize(test.depth); ++i)
+    if (Home.ToLocal(converter.PixelToWorld(i % converter.Width(), i / converter.Width(), test.depth[i])).Y > SeenUpTo)
+      test.userLabels[i] = 0;
+  test.ShowPicture();
+  test.headVisibility.cutByTop = true;
+  Sample();
+  EXPECT_NEAR(BoundsOf(whole).maxY, SeenUpTo, 20);
+}
+
 TEST_F(TorsoSamplesTest, ALostHeadIsTakenToBeOnTopAndIsLeftOut) {
   test.headVisibility.lostTooLong = true;
   Sample();
