@@ -69,6 +69,12 @@ TEST_F(BodyScaleTest, WhatHoldsTheFixingUp) {
   EXPECT_EQ(FramesUntilFixed(changed([](auto& joints) { joints[LeftElbow].position = {-150, 1050, 3000}; })), Never);
 }
 
+TEST_F(BodyScaleTest, AFigureThatStillGrowsIsNotFixed) {
+  for (int frame = 1; frame < 200; ++frame)
+    scale.EstimateBodyScale(Figure(1500 + 1.5f * static_cast<float>(frame)), 3000, frame);
+  EXPECT_FALSE(scale.Sizes().fixed);
+}
+
 TEST_F(BodyScaleTest, GiantsAndDollsAreRefused) {
   for (const float height : {2600.0f, 600.0f}) {
     scale.Reset();

@@ -128,6 +128,38 @@ TEST(LbsDetectorTest, AnotherUserStartsWithoutTheLastOnesHistory) {
   EXPECT_EQ(result.joints[Joint::Head].confidence, 0);
 }
 
+TEST(LbsDetectorTest, FeetFarBelowThePictureHaveNoConfidence) {
+  constexpr float Distance = 1700, HiddenHeight = 500;
+  TestTrackerScene test(Person(0, Distance));
+  test.scene.camera.height = HiddenHeight + 0.42f * Distance;  // the picture ends that much below its middle
+  const std::unique_ptr<LbsModel> model = TestLbsModel();
+  LbsDetector detector(*model, true);
+  for (int frame = 0; frame < 20; ++frame)
+    detector.Update(test.Show(frame));
+  ASSERT_TRUE(detector.Result().valid);
+  const PerJoint<LbsJoint>& joints = detector.Result().joints;
+  EXPECT_EQ(joints[Joint::Head].confidence, 1);
+  EXPECT_EQ(joints[Joint::LeftFoot].confidence, 0);
+  EXPECT_EQ(joints[Joint::RightFoot].confidence, 0);
+}
+
+TEST(LbsDetectorTest, SomebodyWhoStandsStillHasQuietJoints) {
+  TestTrackerScene test(Person(0, 2700));
+  test.scene.sensor.noise = 0.5f;
+  const std::unique_ptr<LbsModel> model = TestLbsModel();
+  LbsDetector detector(*model, true);
+  std::vector<float> steps;
+  LbsResult last;
+  for (int frame = 0; frame < 40; ++frame) {
+    const LbsResult& result = detector.Update(test.Show(frame));
+    for (const auto& [joint, truth] : TrueJoints)
+      if (frame > 10) steps.push_back(Distance3(result.joints[joint].position, last.joints[joint].position));
+    last = result;
+  }
+  std::ranges::sort(steps);
+  EXPECT_LT(steps[steps.size() / 2], 2);
+}
+
 TEST(LbsDetectorTest, ThereIsNoResultAt80x60) {
   TestTrackerScene test(Person(0, 2000));
   const std::unique_ptr<LbsModel> model = TestLbsModel(TestLbsSettings(QQQVGA));
