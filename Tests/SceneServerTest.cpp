@@ -2,8 +2,10 @@
 
 #include "Simulation/SceneServer/SceneServer.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -80,10 +82,12 @@ TEST_F(SceneServerTest, GetsAPointForEachUser) {
 
 TEST_F(SceneServerTest, AServerThatStartsLaterIsFoundWithinASecond) {
   CreateNode();
-  ShowUntil(Second + 5);
-  SceneServer server(identifier);
-  ShowUntil(2 * Second + 10);
-  EXPECT_EQ(server.Memory().count, 2u);
+  ShowUntil(2 * Second);
+  for (const char* server : {"the first", "one that was started after the first had ended"}) {
+    SceneServer newServer(identifier);
+    ShowUntil(next + Second + 5);
+    EXPECT_EQ(newServer.Memory().timestamp, frame->timestamp) << server;
+  }
 }
 
 // Without a server, whoever is there from the start belongs to the background. The camera's mode may change between the
@@ -147,20 +151,23 @@ TEST_F(SceneServerTest, ItsPointsGoToAFileAndBack) {
   std::filesystem::remove(file);
 }
 
-TEST_F(SceneServerTest, IsStartedOnceWithTheDeviceAndItsConfiguration) {
+TEST_F(SceneServerTest, IsStartedOnceOnItsOwnWithTheDeviceAndItsConfiguration) {
   TestRegistry registry;
   const std::filesystem::path folder = registry.CopyModule("UlvBody");
   const std::filesystem::path program = folder / "UlvSceneServer64_1_5_2.exe";
-  std::ofstream(program) << "#!/bin/sh\necho \"$#|$1|$2\" >> \"$0.started\"\n";
+  std::ofstream(program) << "#!/bin/sh\necho \"$#|$1|$2|\"$(ls -l /proc/$$/fd | grep -c /dev/full) >> \"$0.started\"\n";
   std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+  const int fileOfApplication = open("/dev/full", O_RDONLY);
   CreateNode();
   ShowUntil(2 * Second);
+  close(fileOfApplication);
   std::string line;
   for (int i = 0; i < 500 && line.empty(); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
     std::getline(std::ifstream(program.string() + ".started"), line);
   }
-  EXPECT_EQ(line, "2|" + identifier + "|" + folder.string() + "/SceneServer.ini");
+  EXPECT_EQ(line, "2|" + identifier + "|" + folder.string() + "/SceneServer.ini|0");
+  EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1) << "the application has a child to collect";
 }
 
 TEST_F(SceneServerTest, NeedsADeviceWithAnIdentifier) {

@@ -1,9 +1,10 @@
 #include "UlvBody/SceneServerLink.h"
 
 #include <dlfcn.h>
-#include <spawn.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstring>
 #include <filesystem>
 
@@ -47,6 +48,30 @@ std::filesystem::path GetModuleDirectory() {
   return std::filesystem::absolute(module.dli_fname).parent_path();
 }
 
+// Answers an error number. The program gets none of the application's files but the standard ones, and is no child of
+// the application, which need not collect it: its parent is a process in between, which is collected here.
+int StartDetached(char* const arguments[]) {
+  if (access(arguments[0], X_OK) != 0) return errno;  // mostly there is no such program
+  const pid_t between = fork();
+  if (between < 0) return errno;
+  if (between == 0) {
+    // Other threads may have held any lock: from here on only system calls.
+    closefrom(STDERR_FILENO + 1);
+    volatile int error = 0;
+    const pid_t program = vfork();  // returns when the program runs, or could not be run and has left the reason
+    if (program == 0) {
+      execve(arguments[0], arguments, environ);
+      error = errno;
+      _exit(0);
+    }
+    _exit(program < 0 ? errno : error);
+  }
+  int status = 0;
+  while (waitpid(between, &status, 0) < 0 && errno == EINTR)
+    continue;
+  return WIFEXITED(status) ? WEXITSTATUS(status) : 0;
+}
+
 }  // namespace
 
 void SceneServerLink::Init(const xn::DepthGenerator& depth, const std::string& configPath, bool wanted) {
@@ -83,20 +108,16 @@ void SceneServerLink::StartServer() {
   m_bServerStarted = true;
   std::string program = GetModuleDirectory() / ServerProgram;
   char* const arguments[] = {program.data(), m_strIdentifier.data(), m_strServerIniPath.data(), nullptr};
-  pid_t process;
-  if (const int error = posix_spawn(&process, program.c_str(), nullptr, nullptr, arguments, environ))
+  if (const int error = StartDetached(arguments))
     LogLine(LogMask, XN_LOG_WARNING) << "CreateProcess failed '" << program << "': " << std::strerror(error) << "\n";
 }
 
 void SceneServerLink::Publish(XnUInt64 timestamp, ConstMap labels) {
-  if (!m_scenePoints.IsOpen()) {
-    if (timestamp - m_nLastServerAttempt <= RetryInterval) return;
-    if (!m_scenePoints.Open()) {
-      m_nLastServerAttempt = timestamp;
-      return;
-    }
+  if (timestamp - m_nLastServerAttempt > RetryInterval) {
+    m_nLastServerAttempt = timestamp;
+    m_scenePoints.Open();
   }
-  m_scenePoints.Write(timestamp, FindUserPoints(labels));
+  if (m_scenePoints.IsOpen()) m_scenePoints.Write(timestamp, FindUserPoints(labels));
 }
 
 XnStatus SceneServerLink::Open(const xn::DepthGenerator& depth) {

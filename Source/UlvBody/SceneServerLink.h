@@ -38,5 +38,5 @@ private:
   SharedMemoryScenePoints m_scenePoints;
   bool m_bUseServer = false;
   bool m_bServerStarted = false;
-  XnUInt64 m_nLastServerAttempt = 0;  // time stamp of the frame in which there was still no server
+  XnUInt64 m_nLastServerAttempt = 0;  // time stamp of the frame in which a server was last looked for
 };

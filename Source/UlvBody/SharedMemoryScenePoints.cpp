@@ -56,14 +56,20 @@ bool SharedMemoryScenePoints::Init(const std::string& identifier) {
 
 // Not by the framework's own function, which does not tell how much memory there is.
 bool SharedMemoryScenePoints::Open() {
-  if (IsOpen()) return true;
   const int file = shm_open(("/" + m_strMemoryName).c_str(), O_RDWR, 0);
-  if (file < 0) return false;
+  if (file < 0) return IsOpen();
   struct stat status;
-  if (fstat(file, &status) == 0 && status.st_size >= static_cast<off_t>(sizeof(Block))) {
-    m_nSize = static_cast<std::size_t>(status.st_size);
-    void* memory = mmap(nullptr, m_nSize, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
-    if (memory != MAP_FAILED) m_pBlock = static_cast<Block*>(memory);
+  const bool isNew = fstat(file, &status) == 0 && status.st_size >= static_cast<off_t>(sizeof(Block)) &&
+                     !(IsOpen() && status.st_ino == m_nFileNumber);
+  if (isNew) {
+    const std::size_t size = static_cast<std::size_t>(status.st_size);
+    void* memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
+    if (memory != MAP_FAILED) {
+      if (IsOpen()) munmap(m_pBlock, m_nSize);
+      m_pBlock = static_cast<Block*>(memory);
+      m_nSize = size;
+      m_nFileNumber = status.st_ino;
+    }
   }
   close(file);
   return IsOpen();

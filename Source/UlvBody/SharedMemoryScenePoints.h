@@ -1,6 +1,7 @@
 #pragma once
 
 #include <XnOS.h>
+#include <sys/types.h>
 
 #include <cstddef>
 #include <cstdint>
@@ -24,7 +25,7 @@ public:
   bool Init(const std::string& identifier);
   bool IsReady() const { return m_hMutex != nullptr; }
 
-  // False as long as the server has not created the memory.
+  // False as long as no server has created the memory. When one has created it anew, that replaces the old one.
   bool Open();
   bool IsOpen() const { return m_pBlock != nullptr; }
 
@@ -41,4 +42,5 @@ private:
   XN_MUTEX_HANDLE m_hMutex = nullptr;
   Block* m_pBlock = nullptr;
   std::size_t m_nSize = 0;
+  ino_t m_nFileNumber = 0;  // of the memory that is open
 };
