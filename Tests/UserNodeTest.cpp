@@ -178,6 +178,31 @@ TEST(UserNode, ARecordingThatStartsOverHasNewUsers) {
   }
 }
 
+TEST(UserNode, WhoeverGotAnIdWhileTheNodeWasStoppedIsNew) {
+  for (const bool recordingStartsOver : {false, true}) {
+    TestVisit visit;
+    visit.Calibrate();
+    visit.client.onNewUser = [](XnUserID) {};
+    Check(visit.client.node.StopGenerating(), "stop");
+    if (recordingStartsOver) {
+      visit.frame = 0;
+    } else {
+      visit.Person().WalkTo(2300, TestVisit::DistanceMm).Wait(11 * Second);
+      Person child(-2100, TestVisit::DistanceMm, 1300);
+      visit.scene.people.push_back(child.Wait(visit.Person().Length()).WalkTo(0, 2500));
+      visit.Person().Wait(3 * Second);
+    }
+    for (; visit.frame < visit.Person().Length(); ++visit.frame) {
+      visit.camera.Feed(visit.scene.Render(visit.frame));
+      Check(visit.camera.context.WaitNoneUpdateAll(), "update");
+    }
+    Check(visit.client.node.StartGenerating(), "start");
+    visit.Step();
+    EXPECT_FALSE(visit.client.Skeleton().IsCalibrated(User));
+    EXPECT_THAT(visit.client.events, ElementsAre("lost 1", "new 1"));
+  }
+}
+
 TEST(UserNode, SmallFramesHaveUsersButNoSkeletons) {
   TestRegistry registry;
   registry.Configure("FeatureExtraction.ini", "[FeatureExtractor]\nAlwaysRunCalibration=1\n");

@@ -153,17 +153,23 @@ bool UlvSkeletonGenerator::CheckDepthMode(const char* request) const {
 
 void UlvSkeletonGenerator::UpdateUsers() {
   const UserSegmentation& scene = m_pSceneAnalyzer->Users();
+  // While this node was stopped, the id of somebody who left may have become another person's.
+  LoseUsers([](const User& user, const SceneUser& record) { return record.alive && record.person != user.person; });
   for (XnUserID id = 1; id <= MaxUsers; ++id) {
     const SceneUser& record = scene.GetUser(static_cast<int>(id));
     if (!record.alive) continue;
-    if (!IsListed(id)) AddUser(id);
+    if (!IsListed(id)) AddUser(record);
     WatchSides(*std::ranges::find(m_users, id, &User::id), record);
   }
+  LoseUsers([](const User&, const SceneUser& record) { return !record.alive; });
+}
+
+void UlvSkeletonGenerator::LoseUsers(auto isGone) {
   for (std::size_t i = 0; i < m_users.size();) {
-    if (scene.GetUser(static_cast<int>(m_users[i].id)).alive)
-      ++i;
-    else
+    if (isGone(m_users[i], m_pSceneAnalyzer->Users().GetUser(static_cast<int>(m_users[i].id))))
       LoseUser(m_users[i].id);
+    else
+      ++i;
   }
 }
 
@@ -171,9 +177,10 @@ bool UlvSkeletonGenerator::IsListed(XnUserID user) const {
   return std::ranges::count(m_users, user, &User::id) > 0;
 }
 
-void UlvSkeletonGenerator::AddUser(XnUserID user) {
+void UlvSkeletonGenerator::AddUser(const SceneUser& record) {
+  const XnUserID user = static_cast<XnUserID>(record.id);
   m_trackers.AddUser(user);
-  m_users.push_back({user});
+  m_users.push_back({user, record.person});
   m_newAndLostUserEvents.RaiseStart(user);
 }
 

@@ -148,6 +148,7 @@ protected:
 private:
   struct User {
     XnUserID id;
+    uint32_t person;         // of the scene's record
     bool hasExited = false;  // hidden beyond a side of the picture
   };
 
@@ -157,9 +158,10 @@ private:
   void FollowDepthMode(const xn::DepthMetaData& frame);
   void UpdateUsers();
   bool IsListed(XnUserID user) const;
-  void AddUser(XnUserID user);
+  void AddUser(const SceneUser& record);
   void WatchSides(User& user, const SceneUser& record);
   void LoseUser(XnUserID user);
+  void LoseUsers(auto isGone);
   XnUInt64 GetTrackerType(XnUserID user) const;
   bool CheckDepthMode(const char* request) const;
 

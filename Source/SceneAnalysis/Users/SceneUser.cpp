@@ -25,8 +25,10 @@ int HeightOf(const Box3D<int>& imageBox, const RoomProjection& room) {
 }  // namespace
 
 void SceneUser::Reset(int newId) {
+  static uint32_t people = 0;
   alive = true;
   id = newId;
+  person = ++people;
   age = 0;
   isNew = true;
   ccs.Clear();

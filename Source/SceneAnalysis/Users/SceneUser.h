@@ -22,7 +22,8 @@ struct SceneUser {
 
   int id = 0;
   bool alive = false;
-  uint32_t age = 0;  // updates since the user was found
+  uint32_t person = 0;  // ids are given again, this number never: not by another analyzer of the module either
+  uint32_t age = 0;     // updates since the user was found
   bool isNew = false;
 
   // This frame's components. A component that was handed on may still stand here: its userId decides.
