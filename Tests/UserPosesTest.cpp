@@ -55,13 +55,17 @@ TEST(UserPoses, WithoutAutoCalibrateTheCalibrationPoseIsIgnored) {
   EXPECT_THAT(visit.client.events, ElementsAre("new 1"));
 }
 
+Pose CrossedHands() {
+  Pose crossed;
+  crossed.arms = {Limb{{0.3f, -0.5f, 0.85f}, {-0.95f, 0.3f, 0.15f}}, Limb{{0.3f, -0.5f, 0.85f}, {-0.8f, 0.25f, 0.5f}}};
+  return crossed;
+}
+
 TEST(UserPoses, CrossedHandsAreReportedInEveryFrameAndLeftWhenTrackingStops) {
   TestVisit visit;
   visit.Calibrate();
   ASSERT_EQ(visit.client.Poses().StartPoseDetection("CrossHandsPose", User), XN_STATUS_OK);
-  Pose crossed;
-  crossed.arms = {Limb{{0.3f, -0.5f, 0.85f}, {-0.95f, 0.3f, 0.15f}}, Limb{{0.3f, -0.5f, 0.85f}, {-0.8f, 0.25f, 0.5f}}};
-  visit.Person().Take({}, Second).Take(crossed, 40);
+  visit.Person().Take({}, Second).Take(CrossedHands(), 40);
   ASSERT_TRUE(visit.PlayUntil([&] { return !visit.client.events.empty(); }));
   EXPECT_GT(visit.frame, visit.Person().Length() - 25);
 
@@ -130,6 +134,28 @@ TEST(UserPoses, AHandlerMayStopAGesturePoseAndStartItAgainLater) {
   visit.Person().Wave(Right);
   visit.Play();
   EXPECT_THAT(visit.client.events, ElementsAre("new 1", "pose Wave 1", "pose Wave 1"));
+}
+
+TEST(UserPoses, AnUpdateInsideThePoseOfCrossedHandsLeavesTheSceneAlone) {
+  TestVisit visit;
+  visit.Calibrate();
+  visit.client.Poses().StartPoseDetection("CrossHandsPose", User);
+  xn::SceneAnalyzer scene;
+  Check(visit.camera.context.FindExistingNode(XN_NODE_TYPE_SCENE, scene), "scene node");
+  const auto countUserPixels = [&] {
+    const XnLabel* labels = scene.GetLabelMap();
+    return std::count(labels, labels + visit.scene.camera.columns * visit.scene.camera.rows, User);
+  };
+  visit.client.onPose = [&](const std::string&, XnUserID) {
+    const auto pixels = countUserPixels();
+    Scene emptyRoom;
+    emptyRoom.camera = visit.scene.camera;
+    visit.camera.Feed(emptyRoom.Render(visit.frame));
+    EXPECT_NE(visit.camera.context.WaitAndUpdateAll(), XN_STATUS_OK);
+    EXPECT_EQ(countUserPixels(), pixels);
+  };
+  visit.Person().Take({}, Second).Take(CrossedHands(), 40);
+  EXPECT_TRUE(visit.PlayUntil([&] { return !visit.client.events.empty(); }));
 }
 
 }  // namespace

@@ -34,8 +34,7 @@ XnStatus UlvSkeletonCrossHandsPose::StopTracking(XnUserID user) {
   return XN_STATUS_OK;
 }
 
-void UlvSkeletonCrossHandsPose::ProcessFrame(const xn::DepthMetaData& frame) {
-  UlvSkeletonGenerator::ProcessFrame(frame);
+void UlvSkeletonCrossHandsPose::UpdatePoses() {
   m_findings.clear();
   for (auto& [user, watch] : m_watched) {
     Finding& finding = m_findings.emplace_back(user);

@@ -23,7 +23,7 @@ public:
 protected:
   static constexpr const char* CrossHandsPose = "CrossHandsPose";
 
-  void ProcessFrame(const xn::DepthMetaData& frame) override;
+  void UpdatePoses() override;
 
 private:
   struct Watch {

@@ -121,6 +121,7 @@ void UlvSkeletonGenerator::ProcessFrame(const xn::DepthMetaData& frame) {
   FollowDepthMode(frame);
   UpdateUsers();
   m_trackers.Update();
+  UpdatePoses();
 }
 
 // A scene node that starts over makes a new analyzer, whose user ids stand for other people. This node may have been

@@ -134,9 +134,8 @@ protected:
   static constexpr const char* CalibrationPose = "Psi";
   static bool IsPose(const XnChar* name, std::string_view pose) { return name != nullptr && name == pose; }
 
-  void ProcessFrame(const xn::DepthMetaData& frame) override;
-
   // For the poses of derived classes.
+  virtual void UpdatePoses() {}  // in every frame, when the skeletons are up to date
   void AddPose(std::string_view name) { m_poseNames.emplace_back(name); }
   void RaisePoseDetected(const char* pose, XnUserID user);
   void RaisePoseLeft(const char* pose, XnUserID user);
@@ -153,6 +152,7 @@ private:
   };
 
   SceneAnalyzer& ReadSceneAnalyzer() const;
+  void ProcessFrame(const xn::DepthMetaData& frame) override;
   void StartOver() override { m_bRewound = true; }
   void FollowSceneAnalyzer();
   void FollowDepthMode(const xn::DepthMetaData& frame);

@@ -105,8 +105,8 @@ void XN_CALLBACK_TYPE UlvSkeletonSelectionPoseGenerator::OnGestureProgress(xn::G
     node.RaisePoseInProgress(pose->name.c_str(), user, XN_POSE_DETECTION_STATUS_OK);
 }
 
-void UlvSkeletonSelectionPoseGenerator::ProcessFrame(const xn::DepthMetaData& frame) {
-  UlvSkeletonCrossHandsPose::ProcessFrame(frame);
+void UlvSkeletonSelectionPoseGenerator::UpdatePoses() {
+  UlvSkeletonCrossHandsPose::UpdatePoses();
   for (UlvGesturePose& pose : m_gesturePoses) {
     m_timedOut.clear();
     for (auto& [user, time] : pose.users)

@@ -31,7 +31,7 @@ private:
   static void XN_CALLBACK_TYPE OnGestureProgress(xn::GestureGenerator& node, const XnChar* gesture,
                                                  const XnPoint3D* position, XnFloat progress, void* cookie);
 
-  void ProcessFrame(const xn::DepthMetaData& frame) override;
+  void UpdatePoses() override;
   UlvGesturePose* FindGesturePose(const XnChar* name);
   bool StopWatching(UlvGesturePose& pose, XnUserID user);
   XnUserID GetUserAtPoint(const XnPoint3D& point) const;  // 0 for nobody
