@@ -1,6 +1,8 @@
 // The poses of the user node: that for calibration, crossed hands, and gestures.
 
 #include <algorithm>
+#include <future>
+#include <thread>
 
 #include "TestRegistry.h"
 #include "TestVisit.h"
@@ -134,6 +136,39 @@ TEST(UserPoses, AHandlerMayStopAGesturePoseAndStartItAgainLater) {
   visit.Person().Wave(Right);
   visit.Play();
   EXPECT_THAT(visit.client.events, ElementsAre("new 1", "pose Wave 1", "pose Wave 1"));
+}
+
+// Both the user node's update and the gesture node's, which reports a wave, work on what these requests change.
+TEST(UserPoses, RequestsOnAnotherThreadWaitForTheHandlersOfAnUpdate) {
+  TestVisit visit(SceneWithWaver());
+  xn::PoseDetectionCapability poses = visit.client.Poses();
+  xn::SkeletonCapability skeleton = visit.client.Skeleton();
+  constexpr XnUserID Another = 7;
+  const std::function<void()> requests[] = {
+      [&] { poses.StartPoseDetection("CrossHandsPose", Another); }, [&] { poses.StartPoseDetection("Wave", Another); },
+      [&] { poses.StopSinglePoseDetection(Another, "CrossHandsPose"); }, [&] { poses.StopPoseDetection(Another); },
+      [&] { skeleton.ClearCalibrationData(1); }};
+  std::vector<std::future<void>> answers;
+  const auto request = [&](XnUserID user) {
+    if (user != User) return;
+    const std::size_t first = answers.size();
+    for (const auto& r : requests)
+      answers.push_back(std::async(std::launch::async, r));
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    for (std::size_t i = first; i < answers.size(); ++i)
+      EXPECT_EQ(answers[i].wait_for(std::chrono::seconds(0)), std::future_status::timeout) << i;
+  };
+  visit.client.onNewUser = [&](XnUserID user) {
+    poses.StartPoseDetection("Wave", user);
+    request(user);
+  };
+  visit.client.onPose = [&](const std::string&, XnUserID user) {
+    poses.StopPoseDetection(user);
+    request(user);
+  };
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("new 1", "pose Wave 1"));
+  EXPECT_EQ(answers.size(), 2 * std::size(requests));
 }
 
 TEST(UserPoses, AnUpdateInsideThePoseOfCrossedHandsLeavesTheSceneAlone) {

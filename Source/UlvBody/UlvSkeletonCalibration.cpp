@@ -185,8 +185,10 @@ XnStatus UlvSkeletonGenerator::LoadCalibrationData(XnUserID user, XnUInt32 slot)
 }
 
 XnStatus UlvSkeletonGenerator::ClearCalibrationData(XnUInt32 slot) {
-  if (!m_trackers.HasLbs() && m_slots.erase(slot) == 0) return XN_STATUS_NO_MATCH;
-  return XN_STATUS_OK;
+  return RunGuarded(Name, [&]() -> XnStatus {
+    if (!m_trackers.HasLbs() && m_slots.erase(slot) == 0) return XN_STATUS_NO_MATCH;
+    return XN_STATUS_OK;
+  });
 }
 
 void UlvSkeletonGenerator::EndCalibrationBeforeLoad(XnUserID user) {

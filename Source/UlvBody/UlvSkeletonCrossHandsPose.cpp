@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "NodeUtilities/NodeGuard.h"
+
 UlvSkeletonCrossHandsPose::UlvSkeletonCrossHandsPose(const xn::DepthGenerator& depth, const xn::SceneAnalyzer& scene,
                                                      const XnChar* configurationDir)
     : UlvSkeletonGenerator(depth, scene, configurationDir) {
@@ -26,12 +28,14 @@ XnStatus UlvSkeletonCrossHandsPose::StopSinglePoseDetection(XnUserID user, const
 }
 
 XnStatus UlvSkeletonCrossHandsPose::StopTracking(XnUserID user) {
-  if (const XnStatus status = UlvSkeletonGenerator::StopTracking(user); status != XN_STATUS_OK) return status;
-  if (const auto found = m_watched.find(user); found != m_watched.end()) {
-    found->second.tracks.Clear();
-    LeavePose(user, found->second);
-  }
-  return XN_STATUS_OK;
+  return RunGuarded(Name, [&]() -> XnStatus {
+    if (const XnStatus status = UlvSkeletonGenerator::StopTracking(user); status != XN_STATUS_OK) return status;
+    if (const auto found = m_watched.find(user); found != m_watched.end()) {
+      found->second.tracks.Clear();
+      LeavePose(user, found->second);
+    }
+    return XN_STATUS_OK;
+  });
 }
 
 void UlvSkeletonCrossHandsPose::UpdatePoses() {

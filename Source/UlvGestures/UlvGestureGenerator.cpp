@@ -79,6 +79,7 @@ void UlvGestureGenerator::StopGenerating() {
 XnStatus UlvGestureGenerator::AddGesture(const XnChar* gesture, XnBoundingBox3D* area) {
   const std::optional<GestureType> type = FindGesture(gesture);
   if (!type) return XN_STATUS_ERROR;
+  std::unique_lock lock(m_activeGesturesMutex);
   if (area != nullptr) {
     const XnPoint3D& min = area->LeftBottomNear;
     const XnPoint3D& max = area->RightTopFar;
@@ -88,6 +89,7 @@ XnStatus UlvGestureGenerator::AddGesture(const XnChar* gesture, XnBoundingBox3D*
     m_manager.EnableGesture(*type);
   }
   if (std::ranges::find(m_activeGestures, *type) == m_activeGestures.end()) m_activeGestures.push_back(*type);
+  lock.unlock();
   m_gestureChangeEvent.Raise();
   return XN_STATUS_OK;
 }
@@ -95,8 +97,10 @@ XnStatus UlvGestureGenerator::AddGesture(const XnChar* gesture, XnBoundingBox3D*
 XnStatus UlvGestureGenerator::RemoveGesture(const XnChar* gesture) {
   const std::optional<GestureType> type = FindGesture(gesture);
   if (!type) return XN_STATUS_ERROR;
+  std::unique_lock lock(m_activeGesturesMutex);
   m_manager.DisableGesture(*type);
   std::erase(m_activeGestures, *type);
+  lock.unlock();
   m_gestureChangeEvent.Raise();
   return XN_STATUS_OK;
 }
@@ -106,7 +110,13 @@ XnStatus UlvGestureGenerator::GetActiveGestures(XnChar** names, XnUInt16& count)
 }
 
 XnStatus UlvGestureGenerator::GetAllActiveGestures(XnChar** names, XnUInt32 nameLength, XnUInt16& count) {
+  const std::lock_guard lock(m_activeGesturesMutex);
   return CopyNames(m_activeGestures, names, nameLength, count);
+}
+
+bool UlvGestureGenerator::IsActive(GestureType type) {
+  const std::lock_guard lock(m_activeGesturesMutex);
+  return std::ranges::find(m_activeGestures, type) != m_activeGestures.end();
 }
 
 XnStatus UlvGestureGenerator::EnumerateGestures(XnChar** names, XnUInt16& count) {
@@ -169,7 +179,7 @@ void UlvGestureGenerator::UnregisterFromGestureReadyForNextIntermediateStage(XnC
 }
 
 void UlvGestureGenerator::OnEvent(const ZorGestureEventData& event) {
-  if (std::ranges::find(m_activeGestures, event.type) == m_activeGestures.end()) return;
+  if (!IsActive(event.type)) return;
   const char* name = NameOf(event.type);
   const XnPoint3D* position = &event.gesturePosition;
   const auto callStage = [&](const StageCallback& c) { c.handler(name, position, c.cookie); };

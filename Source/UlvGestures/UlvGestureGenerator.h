@@ -2,6 +2,7 @@
 
 #include <XnModuleCppInterface.h>
 
+#include <mutex>
 #include <vector>
 
 #include "HandAnalysis/Gestures/ZorGestureRecognizerManager.h"
@@ -59,6 +60,7 @@ private:
   };
   using StageEvent = CallbackList<StageCallback>;
 
+  bool IsActive(GestureType type);
   static XnStatus Register(StageEvent& event, const StageCallback& callback, XnCallbackHandle& handle);
 
   void ProcessFrame(const xn::DepthMetaData& frame) override { m_manager.Update(frame); }
@@ -67,6 +69,9 @@ private:
 
   ZorGestureRecognizerManager m_manager;
   std::vector<GestureType> m_activeGestures;  // in the order in which they were added
+  // For that list alone. The module's mutex would not do: user nodes add gestures while they hold their own module's,
+  // for which an update of this node may be waiting.
+  std::mutex m_activeGesturesMutex;
 
   CallbackList<GestureCallbacks> m_gestureCallbacks;
   StageEvent m_intermediateStageCompletedEvent;
