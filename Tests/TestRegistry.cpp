@@ -65,6 +65,11 @@ void TestRegistry::Link(const std::filesystem::path& file) const {
   std::filesystem::create_symlink(file, m_folder / file.filename());
 }
 
+void TestRegistry::AddModule(const std::filesystem::path& file) {
+  m_strModules.insert(m_strModules.find("</Modules>"), "  <Module path=\"" + file.string() + "\"/>\n");
+  Write();
+}
+
 std::filesystem::path TestRegistry::CopyModule(const std::string& name) {
   const std::string file = "lib" + name + ".so";
   ForEachValue(m_strModules, "path", [&](std::string& path) {

@@ -16,6 +16,7 @@ public:
   // Makes a file that lies elsewhere a part of the configuration.
   void Link(const std::filesystem::path& file) const;
 
+  void AddModule(const std::filesystem::path& file);
   // Has the module loaded from a copy in a folder of its own, and returns that folder.
   std::filesystem::path CopyModule(const std::string& name);
 

@@ -266,6 +266,27 @@ TEST(UserNode, OpensTheCameraOnce) {
   EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEPTH), 1);
 }
 
+TEST(UserNode, OpensTheCameraOnceForAGestureNodeThatStandsOnAHandsNode) {
+  TestRegistry registry;
+  registry.AddModule(GESTURE_ON_HANDS_MODULE);
+  xn::Context context = MakeContext();
+  xn::NodeInfoList trees;
+  Check(context.EnumerateProductionTrees(XN_NODE_TYPE_USER, nullptr, trees), "user nodes");
+  int created = 0;
+  for (auto tree = trees.Begin(); tree != trees.End(); ++tree) {
+    xn::NodeInfo info = *tree;
+    const xn::NodeInfo gestures = *info.GetNeededNodes().Begin();
+    if (gestures.GetDescription().strName != std::string("GestureOnHands")) continue;
+    const IgnoreLeaks ignoreLeaks;
+    xn::UserGenerator node;
+    ASSERT_EQ(context.CreateProductionTree(info, node), XN_STATUS_OK);
+    EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEVICE), 1);
+    EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEPTH), 1);
+    ++created;
+  }
+  EXPECT_EQ(created, 1);
+}
+
 TEST(UserNode, AllThatItNeedsIsOnTheCameraThatWasAskedFor) {
   for (const bool firstHasNodes : {false, true}) {
     TestCamera first;

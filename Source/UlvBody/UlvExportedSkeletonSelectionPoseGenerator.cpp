@@ -11,10 +11,12 @@ bool IsDepth(const xn::NodeInfo& tree) {
   return tree.GetDescription().Type == XN_NODE_TYPE_DEPTH;
 }
 
-std::optional<xn::NodeInfo> FindNeededDepth(const xn::NodeInfo& tree) {
+// At any depth of the tree: a gesture node may stand on a hands node.
+std::optional<xn::NodeInfo> FindDepth(const xn::NodeInfo& tree) {
+  if (IsDepth(tree)) return tree;
   xn::NodeInfoList& needed = tree.GetNeededNodes();
   for (auto entry = needed.Begin(); entry != needed.End(); ++entry)
-    if (IsDepth(*entry)) return *entry;
+    if (std::optional<xn::NodeInfo> depth = FindDepth(*entry)) return depth;
   return {};
 }
 
@@ -31,25 +33,25 @@ bool Exists(const xn::NodeInfo& tree) {
 }
 
 // Trees that were enumerated apart would each open the camera. Those that share an entry share its node.
-XnStatus AddOnDepth(xn::NodeInfoList& list, xn::NodeInfo& tree, xn::NodeInfo& depth) {
+XnStatus AddOnDepth(xn::NodeInfoList& list, xn::NodeInfo tree, xn::NodeInfo& depth) {
+  if (IsDepth(tree)) return list.AddNode(depth);
+  if (Exists(tree) || !FindDepth(tree)) return list.AddNode(tree);
   xn::NodeInfoList below;
   xn::NodeInfoList& needed = tree.GetNeededNodes();
-  for (auto entry = needed.Begin(); entry != needed.End(); ++entry) {
-    xn::NodeInfo own = *entry;
-    if (const XnStatus status = below.AddNode(IsDepth(own) ? depth : own); status != XN_STATUS_OK) return status;
-  }
+  for (auto entry = needed.Begin(); entry != needed.End(); ++entry)
+    if (const XnStatus status = AddOnDepth(below, *entry, depth); status != XN_STATUS_OK) return status;
   XnProductionNodeDescription description = tree.GetDescription();
   return list.Add(description, tree.GetCreationInfo(), &below);
 }
 
 // Adds nothing for two trees on different cameras.
 XnStatus AddUserTree(xn::NodeInfoList& trees, xn::NodeInfo scene, xn::NodeInfo gestures) {
-  std::optional<xn::NodeInfo> depth = FindNeededDepth(scene);
-  const std::optional<xn::NodeInfo> gestureDepth = FindNeededDepth(gestures);
+  std::optional<xn::NodeInfo> depth = FindDepth(scene);
+  const std::optional<xn::NodeInfo> gestureDepth = FindDepth(gestures);
   if (!depth || (gestureDepth && !NameTheSameNode(*depth, *gestureDepth))) return XN_STATUS_OK;
 
   xn::NodeInfoList needed;
-  XnStatus status = gestureDepth && !Exists(gestures) ? AddOnDepth(needed, gestures, *depth) : needed.AddNode(gestures);
+  XnStatus status = AddOnDepth(needed, gestures, *depth);
   if (status == XN_STATUS_OK) status = needed.AddNode(scene);
   XnProductionNodeDescription description = Description;
   return status == XN_STATUS_OK ? trees.Add(description, nullptr, &needed) : status;
