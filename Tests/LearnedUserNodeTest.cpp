@@ -215,7 +215,7 @@ TEST_F(LearnedUserNode, FixedLengthsAreThoseOfTheFinishedCalibration) {
   Configure("DatabaseFilename=LbsDatabase.lbd\n[FeatureExtractor]\nUseFixedLengthSkeleton=1\n");
   TestVisit visit(SceneWithWalker());
   visit.Person().Take(Psi(), 15 * Second);
-  ASSERT_TRUE(PlayUntilHandOver(visit));
+  ASSERT_TRUE(visit.PlayUntil([&] { return TrackerType(visit) == ByModel; }));
   struct {
     int32_t version;
     float height, heightStd, heightStdTolerance, shoulderWidth;

@@ -229,10 +229,10 @@ TEST_F(CalibrationFileTest, TheConfiguredBodyReplacesALoadedOne) {
   TestVisit visit;
   visit.Play();
   ASSERT_EQ(visit.client.Skeleton().LoadCalibrationDataFromFile(User, path.c_str()), XN_STATUS_OK);
-  EXPECT_NEAR(CalibratedHeight(visit.client), 1750, 50);
+  EXPECT_NEAR(visit.client.CalibratedHeight(User), 1750, 50);
   visit.client.Skeleton().RequestCalibration(User, TRUE);
   visit.Calibrate();
-  EXPECT_EQ(CalibratedHeight(visit.client), 1900);
+  EXPECT_EQ(visit.client.CalibratedHeight(User), 1900);
 }
 
 TEST(UserCalibration, ASlotKeepsItUntilItIsCleared) {
