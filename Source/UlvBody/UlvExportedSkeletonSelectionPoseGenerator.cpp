@@ -90,16 +90,7 @@ XnStatus UlvExportedSkeletonSelectionPoseGenerator::Create(xn::Context&, const X
       if (tree.GetDescription().Type == XN_NODE_TYPE_SCENE && tree.GetInstance(scene) == XN_STATUS_OK)
         GetNeededDepthNode(&tree.GetNeededNodes(), depth);
     }
-  if (!depth.IsValid() || !gestures.IsValid()) {
-    ReportError(UlvSkeletonGenerator::Name, "A user node needs a scene node on a depth node, and a gesture node");
-    return XN_STATUS_MISSING_NEEDED_TREE;
-  }
-  const XnStatus status = Make(instance, depth, scene, gestures, configurationDir);
-  if (status == XN_STATUS_OK) dynamic_cast<UlvSkeletonSelectionPoseGenerator&>(**instance).ListenToGestures();
-  return status;
-}
-
-void UlvExportedSkeletonSelectionPoseGenerator::Destroy(xn::ModuleProductionNode* instance) {
-  dynamic_cast<UlvSkeletonSelectionPoseGenerator&>(*instance).IgnoreGestures();
-  ExportedNodeBase::Destroy(instance);
+  if (depth.IsValid() && gestures.IsValid()) return Make(instance, depth, scene, gestures, configurationDir);
+  ReportError(UlvSkeletonGenerator::Name, "A user node needs a scene node on a depth node, and a gesture node");
+  return XN_STATUS_MISSING_NEEDED_TREE;
 }

@@ -11,5 +11,4 @@ public:
   XnStatus Create(xn::Context& context, const XnChar* instanceName, const XnChar* creationInfo,
                   xn::NodeInfoList* neededTrees, const XnChar* configurationDir,
                   xn::ModuleProductionNode** instance) override;
-  void Destroy(xn::ModuleProductionNode* instance) override;
 };

@@ -31,15 +31,12 @@ UlvSkeletonSelectionPoseGenerator::UlvSkeletonSelectionPoseGenerator(const xn::D
     m_gesturePoses.push_back({name, {}});
     AddPose(name);
   }
-}
-
-void UlvSkeletonSelectionPoseGenerator::ListenToGestures() {
   if (!m_gesturePoses.empty() &&
       m_gestures.RegisterGestureCallbacks(OnGestureRecognized, OnGestureProgress, this, m_hGestures) != XN_STATUS_OK)
     m_hGestures = nullptr;
 }
 
-void UlvSkeletonSelectionPoseGenerator::IgnoreGestures() {
+UlvSkeletonSelectionPoseGenerator::~UlvSkeletonSelectionPoseGenerator() {
   if (m_hGestures) m_gestures.UnregisterGestureCallbacks(m_hGestures);
 }
 
@@ -50,60 +47,40 @@ UlvSkeletonSelectionPoseGenerator::UlvGesturePose* UlvSkeletonSelectionPoseGener
 }
 
 XnStatus UlvSkeletonSelectionPoseGenerator::StartPoseDetection(const XnChar* pose, XnUserID user) {
-  const UlvGesturePose* newGesture = nullptr;
-  const XnStatus status = RunGuarded(Name, [&]() -> XnStatus {
+  return RunGuarded(Name, [&]() -> XnStatus {
     if (IsPose(pose, CalibrationPose) || IsPose(pose, CrossHandsPose))
       return UlvSkeletonCrossHandsPose::StartPoseDetection(pose, user);
     UlvGesturePose* gesture = FindGesturePose(pose);
     if (!gesture) return XN_STATUS_ERROR;
-    if (gesture->users.empty()) newGesture = gesture;
+    const bool isFirst = gesture->users.empty();
     gesture->users.try_emplace(user);
+    if (isFirst) m_gestures.AddGesture(pose, nullptr);
     return XN_STATUS_OK;
   });
-  if (newGesture) TellGestureNode(*newGesture);
-  return status;
 }
 
 XnStatus UlvSkeletonSelectionPoseGenerator::StopPoseDetection(XnUserID user) {
-  const XnStatus status = RunGuarded(Name, [&] { return UlvSkeletonCrossHandsPose::StopPoseDetection(user); });
-  for (UlvGesturePose& gesture : m_gesturePoses)
-    StopWatching(gesture, user);
-  return status;
+  return RunGuarded(Name, [&] {
+    const XnStatus status = UlvSkeletonCrossHandsPose::StopPoseDetection(user);
+    for (UlvGesturePose& gesture : m_gesturePoses)
+      StopWatching(gesture, user);
+    return status;
+  });
 }
 
 XnStatus UlvSkeletonSelectionPoseGenerator::StopSinglePoseDetection(XnUserID user, const XnChar* pose) {
-  const XnStatus status =
-      RunGuarded(Name, [&] { return UlvSkeletonCrossHandsPose::StopSinglePoseDetection(user, pose); });
-  if (status == XN_STATUS_OK) return XN_STATUS_OK;
-  UlvGesturePose* gesture = FindGesturePose(pose);
-  if (!gesture || !StopWatching(*gesture, user)) return XN_STATUS_ERROR;
-  return XN_STATUS_OK;
+  return RunGuarded(Name, [&]() -> XnStatus {
+    if (UlvSkeletonCrossHandsPose::StopSinglePoseDetection(user, pose) == XN_STATUS_OK) return XN_STATUS_OK;
+    UlvGesturePose* gesture = FindGesturePose(pose);
+    if (!gesture || !StopWatching(*gesture, user)) return XN_STATUS_ERROR;
+    return XN_STATUS_OK;
+  });
 }
 
 bool UlvSkeletonSelectionPoseGenerator::StopWatching(UlvGesturePose& pose, XnUserID user) {
-  std::unique_lock lock(ModuleMutex());
   if (pose.users.erase(user) == 0) return false;
-  const bool wasLast = pose.users.empty();
-  lock.unlock();
-  if (wasLast) TellGestureNode(pose);
+  if (pose.users.empty()) m_gestures.RemoveGesture(pose.name.c_str());
   return true;
-}
-
-// The gesture node looks for a gesture as long as somebody is watched for it. It is told without the module's mutex,
-// since it may hold one of its own while it calls this node; so other threads may change their mind meanwhile.
-void UlvSkeletonSelectionPoseGenerator::TellGestureNode(const UlvGesturePose& pose) {
-  const auto isWatched = [&] {
-    const std::lock_guard lock(ModuleMutex());
-    return !pose.users.empty();
-  };
-  bool told;
-  do {
-    told = isWatched();
-    if (told)
-      m_gestures.AddGesture(pose.name.c_str(), nullptr);
-    else
-      m_gestures.RemoveGesture(pose.name.c_str());
-  } while (told != isWatched());
 }
 
 // The gesture node is updated before the scene node: these are the labels of the frame before.

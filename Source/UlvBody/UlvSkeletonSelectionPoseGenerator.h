@@ -13,17 +13,14 @@ class UlvSkeletonSelectionPoseGenerator : public UlvSkeletonCrossHandsPose {
 public:
   UlvSkeletonSelectionPoseGenerator(const xn::DepthGenerator& depth, const xn::SceneAnalyzer& scene,
                                     const xn::GestureGenerator& gestures, const XnChar* configurationDir);
-
-  // Once it is made, and before it is destroyed. Without the module's mutex, for which a gesture that is being reported
-  // to this or another node may wait.
-  void ListenToGestures();
-  void IgnoreGestures();
+  ~UlvSkeletonSelectionPoseGenerator() override;
 
   XnStatus StartPoseDetection(const XnChar* pose, XnUserID user) override;
   XnStatus StopPoseDetection(XnUserID user) override;
   XnStatus StopSinglePoseDetection(XnUserID user, const XnChar* pose) override;
 
 private:
+  // The gesture node looks for a gesture as long as somebody is watched for it.
   struct UlvGesturePose {
     std::string name;
     std::map<XnUserID, std::optional<XnUInt64>> users;  // with the time of the last gesture while in the pose
@@ -37,7 +34,6 @@ private:
   void UpdatePoses() override;
   UlvGesturePose* FindGesturePose(const XnChar* name);
   bool StopWatching(UlvGesturePose& pose, XnUserID user);
-  void TellGestureNode(const UlvGesturePose& pose);
   XnUserID GetUserAtPoint(const XnPoint3D& point) const;  // 0 for nobody
 
   xn::GestureGenerator m_gestures;
