@@ -154,23 +154,20 @@ bool UlvSkeletonGenerator::CheckDepthMode(const char* request) const {
 
 void UlvSkeletonGenerator::UpdateUsers() {
   const UserSegmentation& scene = m_pSceneAnalyzer->Users();
-  // While this node was stopped, the id of somebody who left may have become another person's.
-  LoseUsers([](const User& user, const SceneUser& record) { return record.alive && record.person != user.person; });
   for (XnUserID id = 1; id <= MaxUsers; ++id) {
     const SceneUser& record = scene.GetUser(static_cast<int>(id));
     if (!record.alive) continue;
+    // While this node was stopped, the id of somebody who left may have become another person's.
+    const auto isSomebodyElse = [&](const User& user) { return user.id == id && user.person != record.person; };
+    if (std::ranges::any_of(m_users, isSomebodyElse)) LoseUser(id);
     if (!IsListed(id)) AddUser(record);
     WatchSides(*std::ranges::find(m_users, id, &User::id), record);
   }
-  LoseUsers([](const User&, const SceneUser& record) { return !record.alive; });
-}
-
-void UlvSkeletonGenerator::LoseUsers(auto isGone) {
   for (std::size_t i = 0; i < m_users.size();) {
-    if (isGone(m_users[i], m_pSceneAnalyzer->Users().GetUser(static_cast<int>(m_users[i].id))))
-      LoseUser(m_users[i].id);
-    else
+    if (scene.GetUser(static_cast<int>(m_users[i].id)).alive)
       ++i;
+    else
+      LoseUser(m_users[i].id);
   }
 }
 

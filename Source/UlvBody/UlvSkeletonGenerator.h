@@ -161,7 +161,6 @@ private:
   void AddUser(const SceneUser& record);
   void WatchSides(User& user, const SceneUser& record);
   void LoseUser(XnUserID user);
-  void LoseUsers(auto isGone);
   XnUInt64 GetTrackerType(XnUserID user) const;
   bool CheckDepthMode(const char* request) const;
 
