@@ -1,6 +1,7 @@
 #include "UlvBody/SceneServerLink.h"
 
 #include <dlfcn.h>
+#include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -55,16 +56,10 @@ int StartDetached(char* const arguments[]) {
   const pid_t between = fork();
   if (between < 0) return errno;
   if (between == 0) {
-    // Other threads may have held any lock: from here on only system calls.
+    // Other threads may have held any lock: nothing here takes one.
     closefrom(STDERR_FILENO + 1);
-    volatile int error = 0;
-    const pid_t program = vfork();  // returns when the program runs, or could not be run and has left the reason
-    if (program == 0) {
-      execve(arguments[0], arguments, environ);
-      error = errno;
-      _exit(0);
-    }
-    _exit(program < 0 ? errno : error);
+    pid_t program;
+    _exit(posix_spawn(&program, arguments[0], nullptr, nullptr, arguments, environ));
   }
   int status = 0;
   while (waitpid(between, &status, 0) < 0 && errno == EINTR)
