@@ -1,6 +1,8 @@
 #include "SensorUtilities/Reports/ReplaceFile.h"
 
 #include <XnOS.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -27,13 +29,18 @@ XnStatus Write(std::ofstream& file, std::string_view bytes) {
 }
 
 // Nothing where the folder does not allow it.
-std::optional<XnStatus> WriteBeside(const fs::path& path, const fs::file_status& old, std::string_view bytes) {
+std::optional<XnStatus> WriteBeside(const fs::path& path, std::string_view bytes) {
   const fs::path newPath = path.string() + ".new";
+  unlink(newPath.c_str());  // of a run that was killed, or a link to elsewhere
   std::ofstream file(newPath, std::ios::binary);
   if (!file) return std::nullopt;
-  std::error_code error;
-  if (fs::exists(old)) fs::permissions(newPath, old.permissions(), error);
+  // The old permissions are right only with the old owner and group, which not everybody may set.
+  struct stat old;
+  if (stat(path.c_str(), &old) == 0 && chown(newPath.c_str(), old.st_uid, old.st_gid) == 0)
+    chmod(newPath.c_str(), old.st_mode);
+
   const XnStatus status = Write(file, bytes);
+  std::error_code error;
   if (status == XN_STATUS_OK) {
     fs::rename(newPath, path, error);
     if (!error) return XN_STATUS_OK;
@@ -47,9 +54,9 @@ std::optional<XnStatus> WriteBeside(const fs::path& path, const fs::file_status&
 
 XnStatus ReplaceFile(const std::string& path, std::string_view bytes) {
   std::error_code error;
-  const fs::file_status old = fs::status(path, error);
-  if (old.type() == fs::file_type::regular || old.type() == fs::file_type::not_found)
-    if (const std::optional<XnStatus> status = WriteBeside(FollowLinks(path), old, bytes)) return *status;
+  const fs::file_type old = fs::status(path, error).type();
+  if (old == fs::file_type::regular || old == fs::file_type::not_found)
+    if (const std::optional<XnStatus> status = WriteBeside(FollowLinks(path), bytes)) return *status;
   std::ofstream file(path, std::ios::binary);
   return Write(file, bytes);
 }

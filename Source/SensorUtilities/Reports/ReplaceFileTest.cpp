@@ -10,10 +10,21 @@ namespace fs = std::filesystem;
 
 namespace {
 
-TEST(ReplaceFileTest, ALinkStaysAndItsFileKeepsItsPermissions) {
+struct stat StatusOf(const char* path) {
+  struct stat status {};
+  EXPECT_EQ(stat(path, &status), 0);
+  return status;
+}
+
+TEST(ReplaceFileTest, ALinkStaysAndItsFileKeepsItsOwnerAndPermissions) {
   const TestFolder folder;
   folder.Write("store/calibration", "old");
-  fs::permissions("store/calibration", fs::perms::owner_read | fs::perms::owner_write);
+  if (geteuid() == 0) {
+    ASSERT_EQ(chown("store/calibration", 1234, 1235), 0);
+  }
+  chmod("store/calibration", 0640);
+  const struct stat before = StatusOf("store/calibration");
+  fs::create_symlink("elsewhere", "store/calibration.new");
   fs::create_symlink("calibration", "store/latest");
   fs::create_symlink("store/latest", "link");
   fs::create_symlink("store/none", "dangling");
@@ -24,7 +35,10 @@ TEST(ReplaceFileTest, ALinkStaysAndItsFileKeepsItsPermissions) {
     EXPECT_EQ(folder.Read(file), "new");
   }
   EXPECT_TRUE(fs::is_symlink("store/latest"));
-  EXPECT_EQ(fs::status("store/calibration").permissions(), fs::perms::owner_read | fs::perms::owner_write);
+  const struct stat after = StatusOf("store/calibration");
+  EXPECT_EQ(after.st_mode, before.st_mode);
+  EXPECT_EQ(after.st_uid, before.st_uid);
+  EXPECT_EQ(after.st_gid, before.st_gid);
 
   fs::create_symlink("circle", "circle");
   EXPECT_EQ(ReplaceFile("circle", "new"), XN_STATUS_OS_FILE_OPEN_FAILED);
