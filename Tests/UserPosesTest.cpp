@@ -63,12 +63,16 @@ Pose CrossedHands() {
   return crossed;
 }
 
-TEST(UserPoses, CrossedHandsAreReportedInEveryFrameAndLeftWhenTrackingStops) {
-  TestVisit visit;
+void PlayUntilHandsAreCrossed(TestVisit& visit) {
   visit.Calibrate();
   ASSERT_EQ(visit.client.Poses().StartPoseDetection("CrossHandsPose", User), XN_STATUS_OK);
   visit.Person().Take({}, Second).Take(CrossedHands(), 40);
   ASSERT_TRUE(visit.PlayUntil([&] { return !visit.client.events.empty(); }));
+}
+
+TEST(UserPoses, CrossedHandsAreReportedInEveryFrameAndLeftWhenTrackingStops) {
+  TestVisit visit;
+  PlayUntilHandsAreCrossed(visit);
   EXPECT_GT(visit.frame, visit.Person().Length() - 25);
 
   visit.Step();
@@ -81,6 +85,23 @@ TEST(UserPoses, CrossedHandsAreReportedInEveryFrameAndLeftWhenTrackingStops) {
   XnPoseDetectionState state;
   visit.client.Poses().GetPoseStatus(User, "CrossHandsPose", time, status, state);
   EXPECT_EQ(status, XN_POSE_DETECTION_STATUS_NO_TRACKING);
+}
+
+// The recording starts over in the handler of the pose that a request for a calibration ends.
+TEST(UserPoses, AUserCanBeLostWhileHisCalibrationIsRequested) {
+  TestVisit visit;
+  PlayUntilHandsAreCrossed(visit);
+  XnCallbackHandle handle = nullptr;
+  visit.client.Poses().RegisterToOutOfPose(
+      [](xn::PoseDetectionCapability&, const XnChar*, XnUserID, void* cookie) {
+        TestVisit& sameVisit = *static_cast<TestVisit*>(cookie);
+        sameVisit.frame = 0;
+        sameVisit.Step();
+      },
+      &visit, handle);
+  EXPECT_EQ(visit.client.Skeleton().RequestCalibration(User, FALSE), XN_STATUS_ERROR);
+  EXPECT_THAT(visit.client.events, ElementsAre("pose CrossHandsPose 1", "out of CrossHandsPose 1", "lost 1"));
+  visit.client.Poses().UnregisterFromOutOfPose(handle);
 }
 
 TEST(UserPoses, TheNextUserOfAnIdIsNotWatchedForThePosesOfALostOne) {

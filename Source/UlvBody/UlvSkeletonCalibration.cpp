@@ -71,7 +71,11 @@ XnStatus UlvSkeletonGenerator::RequestCalibration(XnUserID user, XnBool force) {
     if (!tracker || !CheckDepthMode("Request calibration")) return XN_STATUS_ERROR;
     LogLine(Name, XN_LOG_VERBOSE) << "Calibration requested for user " << user << '\n';
     if (force) tracker->ResetCalibration();
-    StopTracking(user);  // a calibration that is there already counts like a new one, which leaves him untracked
+    // A calibration that is there already counts like a new one, which leaves him untracked. A pose may end with the
+    // tracking, and he may be lost in its handler.
+    StopTracking(user);
+    tracker = m_trackers.FindUser(user);
+    if (!tracker) return XN_STATUS_ERROR;
     tracker->RequestCalibration();
     return XN_STATUS_OK;
   });
