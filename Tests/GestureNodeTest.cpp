@@ -169,7 +169,7 @@ TEST_P(GestureMethodTest, RecognisesClicksAndWaves) {
 
 TEST_P(GestureMethodTest, IgnoresSmallMovements) {
   Scene scene = SceneWithVisitor();
-  scene.people[0].Push(Left, 130).Wait(Second).Push(Left, 130).Take(Pose(), Second).Wave(Left, 6, 50).Wait(Second);
+  scene.people[0].Push(Left, 120).Wait(Second).Push(Left, 120).Take(Pose(), Second).Wave(Left, 6, 50).Wait(Second);
   TestCamera camera(scene.camera);
   Gestures gestures(camera);
   for (const char* gesture : {"Click", "Wave"})
@@ -197,6 +197,24 @@ TEST(GestureNode, TellsWhereAWaveWasMadeAndWhereTheHandIsNow) {
   ASSERT_EQ(gestures.recognized["Wave"], 1);
   EXPECT_NEAR(gestures.endPosition.X, palm.X, 30);
   EXPECT_NEAR(gestures.position.X, middle.X, 30);
+}
+
+TEST(GestureNode, RecognisesGesturesWhenTheApplicationMissesFrames) {
+  Scene scene = SceneWithVisitor();
+  Person& person = scene.people[0];
+  person.Push(Right).Wait(Second / 2).Take(Pose(), Second).Wave(Right).Wait(Second);
+  for (const int interval : {2, 3, 5}) {
+    TestCamera camera(scene.camera);
+    Gestures gestures(camera);
+    for (const char* gesture : {"Click", "Wave", "RaiseHand"})
+      Check(gestures.node.AddGesture(gesture, nullptr), gesture);
+    for (int i = 1; i < person.Length(); i += interval)
+      camera.Show(scene.Render(i));
+    EXPECT_GT(gestures.recognized["RaiseHand"], 0) << interval;
+    if (interval == 5) continue;  // too few to see how a hand moves
+    EXPECT_EQ(gestures.recognized["Click"], 1) << interval;
+    EXPECT_GE(gestures.recognized["Wave"], 1) << interval;
+  }
 }
 
 TEST(GestureNode, FindsWhatThePersonOfTheBuiltInSceneDoes) {

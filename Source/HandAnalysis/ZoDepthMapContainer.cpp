@@ -15,6 +15,12 @@ int HandResolutionOf(const xn::DepthMetaData& frame) {
 
 }  // namespace
 
+bool IsSearchFrame(const ZoDepthMapContainer& current, const ZoDepthMapContainer& previous) {
+  constexpr uint32_t Interval = 5;
+  if (current.frameId % Interval == 0) return true;
+  return !previous.depth.Empty() && current.frameId / Interval != previous.frameId / Interval;
+}
+
 int HandResolutionOf(const xn::DepthGenerator& depth) {
   xn::DepthMetaData frame;
   depth.GetMetaData(frame);

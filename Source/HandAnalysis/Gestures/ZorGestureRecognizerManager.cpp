@@ -108,7 +108,6 @@ Rect2D ZorGestureRecognizerManager::GetGestureAreaBounds() const {
 
 void ZorGestureRecognizerManager::Update(const xn::DepthMetaData& frame) {
   constexpr uint32_t WarmUpFrames = 3;
-  constexpr uint32_t SearchInterval = 5;  // frames
   if (!IsAnyGestureEnabled()) {
     // What a hand did before must not count as a gesture that is enabled later.
     ForgetHands();
@@ -127,7 +126,7 @@ void ZorGestureRecognizerManager::Update(const xn::DepthMetaData& frame) {
 
   m_focusBgModel.UpdateFrame(m_frames, m_focusSlots.OccupancyMask(), m_focusSlots.SlotRects());
   timer.Step(" - BG Model update time: ");
-  if (frameId % SearchInterval == 0) FindNewHands(timer);
+  if (IsSearchFrame(m_frames.Current(), m_frames.Previous())) FindNewHands(timer);
   UpdateTrackers();
   timer.Step(" - Update trackers time: ");
   ReportGestureStatus();

@@ -242,9 +242,8 @@ void ZorHandTrackerManager::UpdateBackgroundModel() {
 }
 
 void ZorHandTrackerManager::FindAdditionalHands() {
-  constexpr uint32_t SearchPeriod = 5;
   constexpr int SearchResolution = QQVGA;
-  if (m_settings.allowMultipleHands == 0 || m_nFrameId % SearchPeriod != 0) return;
+  if (m_settings.allowMultipleHands == 0 || !IsSearchFrame(m_scene.frames.Current(), m_scene.frames.Previous())) return;
   BoundedList<XnPoint3D, MaxHands> positions;
   BoundedList<Box3D<float>, MaxHands> bounds;
   for (const Hand& hand : m_hands) {

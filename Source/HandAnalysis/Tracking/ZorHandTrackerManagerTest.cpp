@@ -279,6 +279,15 @@ TEST_F(AdditionalHandsTest, AreFollowedNearAHand) {
   EXPECT_THAT(Run(10), ElementsAre("updated 1", "updated 2"));
 }
 
+TEST_F(AdditionalHandsTest, AreFoundByAnApplicationThatMissesFrames) {
+  ShowHands({Hand});
+  Start(Hand);
+  Run(8);
+  ShowHands({Hand, {200, 100, 1500}});
+  ++frame;  // the tenth
+  EXPECT_THAT(Run(), ElementsAre("updated 1", "created 2"));
+}
+
 // The hand has slid onto it, or has been lost in front of it.
 TEST_F(HandTrackerManagerTest, LetsGoOfAHead) {
   const TestPerson person;

@@ -37,6 +37,7 @@ enum Axis { AxisX, AxisY, AxisZ };
 // A short stretch of a hand's movement as a parabola in time for each coordinate.
 struct FittedTrajectory {
   static constexpr float FramePeriod = 0.033f;    // seconds
+  static constexpr int MaxMissingFrames = 4;      // in a row, for a movement that goes on after them
   static constexpr float MaxInlierError = 15.0f;  // mm in any coordinate; not itself allowed
   static constexpr std::size_t MaxPoints = 16;
 

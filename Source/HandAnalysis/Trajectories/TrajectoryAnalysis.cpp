@@ -1,6 +1,7 @@
 #include "HandAnalysis/Trajectories/TrajectoryAnalysis.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iomanip>
 
 #include "HandAnalysis/Trajectories/FitTrajectory.h"
@@ -44,12 +45,23 @@ void TrajectoryAnalysis::Clear() {
   m_zExtrema.Clear();
 }
 
+// Fits and recognizers count points and expect one in every frame, but an application that is busy misses some.
 void TrajectoryAnalysis::AddPoint(int64_t timestamp, const XnPoint3D& position) {
-  InsertPoint({timestamp, position});
-  if (m_nAnchorTime == 0 || timestamp < m_nAnchorTime) m_nAnchorTime = timestamp;
-  if (timestamp == m_window.front().timestamp) return;
+  const TimedPoint last = m_window.empty() ? TimedPoint{timestamp, position} : m_window.back();
+  const auto frames = std::lround(ElapsedSeconds(last.timestamp, timestamp) / FittedTrajectory::FramePeriod);
+  if (frames <= FittedTrajectory::MaxMissingFrames + 1)
+    for (long i = 1; i < frames; ++i)
+      AnalysePoint({last.timestamp + (timestamp - last.timestamp) * i / frames,
+                    last.position + (position - last.position) * (static_cast<float>(i) / static_cast<float>(frames))});
+  AnalysePoint({timestamp, position});
+}
 
-  const std::span<const TimedPoint> range = NextRangeToFit({timestamp, position});
+void TrajectoryAnalysis::AnalysePoint(const TimedPoint& newest) {
+  InsertPoint(newest);
+  if (m_nAnchorTime == 0 || newest.timestamp < m_nAnchorTime) m_nAnchorTime = newest.timestamp;
+  if (newest.timestamp == m_window.front().timestamp) return;
+
+  const std::span<const TimedPoint> range = NextRangeToFit(newest);
   if (range.empty()) {
     if (m_window.size() > MaxWindow) DiscardBefore(m_window[MaxWindow / 2].timestamp);
     return;

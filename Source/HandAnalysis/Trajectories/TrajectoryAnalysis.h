@@ -12,6 +12,7 @@ public:
   // Takes its seed from a generator of the module: the n-th analysis always gets the same one.
   TrajectoryAnalysis();
 
+  // Where a few frames are missing before the newest point, it puts points on the line between.
   void AddPoint(int64_t timestamp, const XnPoint3D& position);
   // Fits the newest points at once: there will be no more.
   void Finish();
@@ -25,6 +26,7 @@ public:
   std::span<const TrajectoryExtremum> ZExtrema() const { return m_zExtrema.List(); }
 
 private:
+  void AnalysePoint(const TimedPoint& newest);
   void InsertPoint(const TimedPoint& point);
   std::span<const TimedPoint> NextRangeToFit(const TimedPoint& newest);
   void UpdateExtrema();

@@ -44,6 +44,17 @@ TEST(TrajectoryAnalysisTest, OlderPointsComeFirstAndWaitForANewerOne) {
   EXPECT_EQ(analysis.Motion().Count(), 1);
 }
 
+TEST(TrajectoryAnalysisTest, FillsGapsOfUpToFourFrames) {
+  for (const auto& [next, points] : {std::pair{1, 2u}, {2, 3u}, {5, 6u}, {6, 2u}, {0, 1u}, {-3, 2u}}) {
+    TrajectoryAnalysis analysis;
+    analysis.AddPoint(TimeOf(0), {0, 0, 1500});
+    analysis.AddPoint(TimeOf(next), {10.0f * static_cast<float>(next), 0, 1500});
+    EXPECT_EQ(analysis.Window().size(), points) << next;
+    for (const TimedPoint& point : analysis.Window())
+      EXPECT_NEAR(point.position.X, ElapsedSeconds(TimeOf(0), point.timestamp) * 300, 0.1f) << next;
+  }
+}
+
 TEST(TrajectoryAnalysisTest, FindsTurningPoints) {
   TrajectoryAnalysis analysis;
   for (int frame = 0; frame < 100; ++frame)

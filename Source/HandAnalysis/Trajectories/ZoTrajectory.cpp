@@ -20,10 +20,9 @@ void ZoTrajectory::AddPoint(const XnPoint3D& position, uint32_t frameId, int64_t
 }
 
 void ZoTrajectory::UpdateVelocity(uint32_t frameId) {
-  constexpr int MaxMissingFrames = 4;
   const int slot = SlotOf(frameId);
   int previous = Before(slot);
-  for (int missing = 0; m_points[previous].IsEmpty() && missing < MaxMissingFrames; ++missing)
+  for (int missing = 0; m_points[previous].IsEmpty() && missing < FittedTrajectory::MaxMissingFrames; ++missing)
     previous = Before(previous);
 
   TrajectoryPoint& to = m_points[slot];
