@@ -31,6 +31,14 @@ bool HasPoorOutline(const ZorHandTracker& tracker) {
   return history.Count() > 3 && 10 * failures > 4 * history.Count();
 }
 
+// A fast hand has left the bounds in which it was searched.
+bool IsOnHand(const XnPoint3D& position, const ZorHandTracker& tracker) {
+  constexpr float ReachMm = 45.0f;
+  const auto& [x, y, z] = tracker.Position();
+  const Box3D<float> hand = {x, y, z, x, y, z};
+  return hand.WidenedBy(ReachMm).Contains(position) || tracker.HandBounds().Contains(position);
+}
+
 }  // namespace
 
 // Keeps the list of hands in place while somebody goes through it.
@@ -268,8 +276,7 @@ void ZorHandTrackerManager::FindAdditionalHands() {
 
 uint32_t ZorHandTrackerManager::StartTracking(const xn::DepthMetaData& frame, const XnPoint3D& position) {
   for (const Hand& hand : m_hands)
-    if (!hand.hasEnded && hand.tracker->PreviousState() == TrackerState::Active &&
-        hand.tracker->HandBounds().Contains(position))
+    if (!hand.hasEnded && hand.tracker->PreviousState() == TrackerState::Active && IsOnHand(position, *hand.tracker))
       return 0;
   TakeFrame(frame, true);
   return StartHand(position, HandSize());

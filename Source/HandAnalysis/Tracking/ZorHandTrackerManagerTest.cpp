@@ -128,6 +128,18 @@ TEST_F(HandTrackerManagerTest, RefusesWhatCannotBeTracked) {
   EXPECT_EQ(Start(Hand), 0u);
 }
 
+// As an application does that starts a hand at every gesture.
+TEST_F(HandTrackerManagerTest, FollowsAFastHandThatIsStartedAgain) {
+  ShowHands({Hand});
+  Start(Hand);
+  Run(5);
+  const XnPoint3D moved = Hand + XnVector3D{100, 0, 0};
+  ShowHands({moved});
+  EXPECT_THAT(Run(), ElementsAre("updated 1"));
+  EXPECT_EQ(Start(moved), 0u);
+  EXPECT_THAT(Run(), ElementsAre("updated 1"));
+}
+
 TEST_F(HandTrackerManagerTest, FollowsFiveHands) {
   ShowHands({Hand, OtherHand});
   for (int i = 0; i < 5; ++i)
