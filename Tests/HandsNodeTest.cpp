@@ -270,6 +270,7 @@ TEST(HandsNode, DescribesItself) {
   EXPECT_EQ(hands.node.GetIntProperty("ZorHandTrackerManager", value), XN_STATUS_OK);
   EXPECT_NE(value, 0u);
   EXPECT_EQ(hands.node.GetIntProperty("ConstShift", value), XN_STATUS_ERROR);
+  EXPECT_EQ(hands.node.GetIntProperty(nullptr, value), XN_STATUS_NULL_INPUT_PTR);
 }
 
 TEST(HandsNode, NeedsACameraThatKnowsItsGeometry) {

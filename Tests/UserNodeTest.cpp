@@ -387,6 +387,22 @@ TEST(UserNode, PropertiesAreSetBeforeTheStart) {
   }
 }
 
+TEST(UserNode, APropertyWithoutANameIsAnError) {
+  TestCamera camera;
+  TestUserClient client(camera);
+  xn::SceneAnalyzer scene;
+  xn::GestureGenerator gestures;
+  Check(camera.context.FindExistingNode(XN_NODE_TYPE_SCENE, scene), "scene");
+  Check(camera.context.FindExistingNode(XN_NODE_TYPE_GESTURE, gestures), "gestures");
+  XnUInt64 value = 0;
+  for (const xn::ProductionNode& node : std::initializer_list<xn::ProductionNode>{client.node, scene, gestures})
+    EXPECT_EQ(node.GetIntProperty(nullptr, value), XN_STATUS_NULL_INPUT_PTR) << node.GetName();
+  EXPECT_EQ(client.node.SetIntProperty(nullptr, 1), XN_STATUS_NULL_INPUT_PTR);
+  EXPECT_EQ(client.node.GetGeneralProperty(nullptr, sizeof value, &value), XN_STATUS_NULL_INPUT_PTR);
+  EXPECT_EQ(scene.SetIntProperty(nullptr, 1), XN_STATUS_NULL_INPUT_PTR);
+  EXPECT_EQ(scene.SetStringProperty(nullptr, ""), XN_STATUS_NULL_INPUT_PTR);
+}
+
 TEST(UserNode, PropertiesAndSmoothing) {
   TestVisit visit;
   xn::UserGenerator& node = visit.client.node;

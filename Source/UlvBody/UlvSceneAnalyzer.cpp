@@ -72,6 +72,7 @@ XnBool UlvSceneAnalyzer::IsCapabilitySupported(const XnChar* name) {
 }
 
 XnStatus UlvSceneAnalyzer::SetIntProperty(const XnChar* name, XnUInt64 value) {
+  if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   if (name == std::string_view("UseServer")) return m_server.Switch(value != 0);
   if (name != std::string_view("InitFromSM")) return XN_STATUS_NOT_IMPLEMENTED;
   return RunGuarded(Name, [&] {
@@ -84,6 +85,7 @@ XnStatus UlvSceneAnalyzer::SetIntProperty(const XnChar* name, XnUInt64 value) {
 }
 
 XnStatus UlvSceneAnalyzer::SetStringProperty(const XnChar* name, const XnChar* value) {
+  if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   return RunGuarded(Name, [&]() -> XnStatus {
     ScenePoints points;
     if (name == std::string_view("InitFromFile")) {
@@ -121,6 +123,7 @@ ScenePoints UlvSceneAnalyzer::ToAnalysisPixels(const ScenePoints& points) const 
 }
 
 XnStatus UlvSceneAnalyzer::GetIntProperty(const XnChar* name, XnUInt64& value) const {
+  if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   // For the other nodes of this module, which work on the same analysis.
   if (name != std::string_view("SceneAnalyzer")) return XN_STATUS_NOT_IMPLEMENTED;
   value = reinterpret_cast<XnUInt64>(m_pSceneAnalyzer.get());

@@ -209,6 +209,7 @@ XnStatus UlvSkeletonGenerator::LoadCalibration(XnUserID user, std::string_view b
 
 // "CalibrationData_%d": as much of that user's calibration as the buffer takes.
 XnStatus UlvSkeletonGenerator::GetGeneralProperty(const XnChar* name, XnUInt32 size, void* buffer) const {
+  if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   const std::optional<XnUserID> user = UserOfCalibrationProperty(name);
   const FeatureExtractor* tracker = user ? m_trackers.FindUser(*user) : nullptr;
   const std::optional<std::string> blob = tracker ? tracker->SaveCalibrationData() : std::nullopt;

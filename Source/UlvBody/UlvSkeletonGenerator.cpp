@@ -45,6 +45,7 @@ XnBool UlvSkeletonGenerator::IsCapabilitySupported(const XnChar* name) {
 }
 
 XnStatus UlvSkeletonGenerator::SetIntProperty(const XnChar* name, XnUInt64 value) {
+  if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   if (name == std::string_view("SkeletonFixedLength")) {
     if (m_bStartedOnce) {
       LogLine(Name, XN_LOG_WARNING) << "Can't change fixed length after start";
@@ -65,6 +66,7 @@ XnStatus UlvSkeletonGenerator::SetIntProperty(const XnChar* name, XnUInt64 value
 }
 
 XnStatus UlvSkeletonGenerator::GetIntProperty(const XnChar* name, XnUInt64& value) const {
+  if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   if (name == std::string_view("SkeletonFixedLength"))
     value = ModuleOutputSettings().UseFixedLengthSkeleton;
   else if (name == std::string_view("SkeletonHeuristics"))

@@ -84,9 +84,9 @@ bool UlvSkeletonSelectionPoseGenerator::StopWatching(UlvGesturePose& pose, XnUse
 }
 
 // The gesture node is updated before the scene node: these are the labels of the frame before.
-XnUserID UlvSkeletonSelectionPoseGenerator::GetUserAtPoint(const XnPoint3D& point) const {
+XnUserID UlvSkeletonSelectionPoseGenerator::GetUserAtPoint(const XnPoint3D* point) const {
   XnPoint3D pixel;
-  if (!(point.Z > 0) || m_depth.ConvertRealWorldToProjective(1, &point, &pixel) != XN_STATUS_OK) return 0;
+  if (!point || !(point->Z > 0) || m_depth.ConvertRealWorldToProjective(1, point, &pixel) != XN_STATUS_OK) return 0;
   xn::SceneMetaData labels;
   m_scene.GetMetaData(labels);
   const auto isInside = [](float place, XnUInt32 size) { return -1 < place && place < static_cast<float>(size); };
@@ -100,7 +100,7 @@ void XN_CALLBACK_TYPE UlvSkeletonSelectionPoseGenerator::OnGestureRecognized(xn:
   const std::lock_guard lock(ModuleMutex());
   auto& node = *static_cast<UlvSkeletonSelectionPoseGenerator*>(cookie);
   UlvGesturePose* pose = node.FindGesturePose(gesture);
-  const XnUserID user = node.GetUserAtPoint(*end);
+  const XnUserID user = node.GetUserAtPoint(end);
   if (!pose || user == 0 || !pose->users.contains(user)) return;
   pose->users[user] = node.m_nFrameTime;  // first, for a handler may stop the detection
   node.RaisePoseDetected(pose->name.c_str(), user);
@@ -112,7 +112,7 @@ void XN_CALLBACK_TYPE UlvSkeletonSelectionPoseGenerator::OnGestureProgress(xn::G
   const std::lock_guard lock(ModuleMutex());
   auto& node = *static_cast<UlvSkeletonSelectionPoseGenerator*>(cookie);
   const UlvGesturePose* pose = node.FindGesturePose(gesture);
-  const XnUserID user = node.GetUserAtPoint(*position);
+  const XnUserID user = node.GetUserAtPoint(position);
   if (pose && user != 0 && pose->users.contains(user))
     node.RaisePoseInProgress(pose->name.c_str(), user, XN_POSE_DETECTION_STATUS_OK);
 }

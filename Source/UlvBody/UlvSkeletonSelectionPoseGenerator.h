@@ -34,7 +34,7 @@ private:
   void UpdatePoses() override;
   UlvGesturePose* FindGesturePose(const XnChar* name);
   bool StopWatching(UlvGesturePose& pose, XnUserID user);
-  XnUserID GetUserAtPoint(const XnPoint3D& point) const;  // 0 for nobody
+  XnUserID GetUserAtPoint(const XnPoint3D* point) const;  // 0 for nobody
 
   xn::GestureGenerator m_gestures;
   std::vector<UlvGesturePose> m_gesturePoses;

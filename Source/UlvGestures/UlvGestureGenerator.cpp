@@ -56,6 +56,7 @@ UlvGestureGenerator::UlvGestureGenerator(const xn::DepthGenerator& depth, const 
 }
 
 XnStatus UlvGestureGenerator::GetIntProperty(const XnChar* name, XnUInt64& value) const {
+  if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   if (std::strcmp(name, "ZorGestureRecognizerManager") != 0) return XN_STATUS_ERROR;
   value = reinterpret_cast<XnUInt64>(&m_manager);
   return XN_STATUS_OK;

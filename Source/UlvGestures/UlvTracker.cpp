@@ -35,6 +35,7 @@ XnBool UlvTracker::IsCapabilitySupported(const XnChar* name) {
 }
 
 XnStatus UlvTracker::GetIntProperty(const XnChar* name, XnUInt64& value) const {
+  if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   if (std::strcmp(name, "ZorHandTrackerManager") != 0) return XN_STATUS_ERROR;
   value = reinterpret_cast<XnUInt64>(&m_manager);
   return XN_STATUS_OK;
