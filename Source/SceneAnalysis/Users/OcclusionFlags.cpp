@@ -22,7 +22,8 @@ bool Hides(const SceneUser& occluder, const HiddenColumns& columns, const SceneU
   const int z = occluder.Center().z;
   if (!user.alive) return false;
   if (user.occluded) return user.occludedBy[occluder.id] || (columns.Meet(user.stableBox) && z < user.stableBox.minZ);
-  return user.partiallyOccluded && z < user.Center().z && columns.Meet(user.box);
+  // What still shows of him may lie beside the occluder.
+  return user.partiallyOccluded && z < user.Center().z && (columns.Meet(user.box) || columns.Meet(user.stableBox));
 }
 
 void UpdateOccluderRelation(const SegmentationFrame& frame, SceneUsers& users, SceneUser& user) {

@@ -44,6 +44,17 @@ TEST_F(OcclusionFlagsTest, ANearUserHidesAFarOne) {
   EXPECT_TRUE(far.occludedBy[near.id]);
 }
 
+TEST_F(OcclusionFlagsTest, WhoseArmShowsBesideSomebodyIsHiddenByHim) {
+  SceneUser& far = scene.NewUser({60, 30, 99, 89}, 3500);
+  Update();
+  scene.NextFrame();
+  SceneUser& near = scene.NewUser({70, 10, 89, 109}, 2000);
+  Show(far, {94, 60, 97, 89}, 3500);
+  Update();
+  EXPECT_FALSE(far.occluded);
+  EXPECT_TRUE(near.occludes[far.id]);
+}
+
 TEST_F(OcclusionFlagsTest, AnEdgeOfThePictureCutsAUserOff) {
   SceneUser& user = scene.NewUser({100, 20, 129, 109}, 2000);
   Update();
