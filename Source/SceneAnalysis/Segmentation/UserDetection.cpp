@@ -5,6 +5,7 @@
 #include "SceneAnalysis/Components/ComponentMeasures.h"
 #include "SceneAnalysis/Segmentation/BackgroundNeighbours.h"
 #include "SceneAnalysis/Segmentation/GluingClusters.h"
+#include "SceneAnalysis/Segmentation/RegionOwner.h"
 #include "SceneAnalysis/Users/BodySize.h"
 #include "SceneAnalysis/Users/UserExtent.h"
 
@@ -194,10 +195,13 @@ bool DetectBySuspects(const SegmentationFrame& frame, ComponentTable& components
   for (const Suspect* suspect : open) {
     const ComponentList body = CollectSuspect(frame, components, suspect->Now().depthBox);
     if (body.Empty()) continue;
-    SceneUser& user = users[users.TakeFreeUserId()];
-    user.InitFromSuspect(*suspect, user.id, frame.room);
+    SceneUser* user = FindRegionOwner(frame, components, users, body);
+    if (!user) {
+      user = &users[users.TakeFreeUserId()];
+      user->InitFromSuspect(*suspect, user->id, frame.room);
+    }
     for (int label : body)
-      if (users.AttachComponent(user, label, components)) MeasureDepthAndRoomBox(frame, components, label);
+      if (users.AttachComponent(*user, label, components)) MeasureDepthAndRoomBox(frame, components, label);
     found = true;
     if (!users.HasFreeUserId()) break;
   }
@@ -212,11 +216,14 @@ bool DetectByBg(const SegmentationFrame& frame, ComponentTable& components, Scen
     if (clusters.clusters[i].GetKind() == GluingClusters::Cluster::Nobody) continue;
     ForegroundPerson person(frame, components, clusters, i);
     if (!person.Complete() || IsNearHiddenUser(frame, components, users, person.Extent())) continue;
-    SceneUser& user = users[users.TakeFreeUserId()];
-    user.InitFromBox(person.Extent(), user.id, frame.room);
+    SceneUser* user = FindRegionOwner(frame, components, users, person.Body());
+    if (!user) {
+      user = &users[users.TakeFreeUserId()];
+      user->InitFromBox(person.Extent(), user->id, frame.room);
+    }
     for (const ComponentList* list : {&person.Body(), &person.Neighbours()})
       for (int label : *list)
-        if (components[label].userId == 0 && users.AttachComponent(user, label, components) &&
+        if (components[label].userId == 0 && users.AttachComponent(*user, label, components) &&
             !components[label].isPositive)
           MeasureComponent(frame, components, label);
     found = true;

@@ -8,7 +8,8 @@
 #include "SceneAnalysis/ScenePoint.h"
 #include "SceneAnalysis/Users/SceneUsers.h"
 
-// Three ways to find new users, as long as there are free ids. The first two answer whether they made one.
+// Three ways to find new users, as long as there are free ids. The first two give what belongs to somebody who is there
+// to him, and answer whether they found anything.
 
 // A confirmed moving suspect.
 bool DetectBySuspects(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,

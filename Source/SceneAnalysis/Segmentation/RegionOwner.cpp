@@ -1,0 +1,61 @@
+#include "SceneAnalysis/Segmentation/RegionOwner.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+// Where some components are together, seen from above.
+struct Place {
+  template <class Labels>
+  Place(const RoomProjection& room, const ComponentTable& components, const Labels& labels) {
+    int64_t sumX = 0, sumZ = 0;
+    for (int label : labels) {
+      const Component& c = components[label];
+      area += c.area;
+      sumX += c.area * c.xCenter;
+      sumZ += c.area * c.zCenter;
+    }
+    if (area == 0) return;
+    z = static_cast<int>(sumZ / area);
+    x = room.WorldX(static_cast<int>(sumX / area), z);
+  }
+
+  int64_t area = 0;  // mm2
+  int x = 0, z = 0;  // mm
+};
+
+// Are the two as close as parts of one body? Other people stand farther to the side, and a child in front of somebody
+// is nearer to the camera than a limb of his.
+bool IsPartOf(const Place& body, const Place& region) {
+  constexpr int Beside = 300, InFront = 250, Behind = 400;  // mm
+  const int distance = region.z - body.z;
+  return body.area != 0 && std::abs(region.x - body.x) < Beside && -InFront < distance && distance < Behind;
+}
+
+// Was the user found a moment ago by a piece of himself of which next to nothing is left, though nothing hides him?
+bool WasOnlyAPiece(const SceneUser& user, const Place& rest) {
+  constexpr uint32_t MaxAge = 30;  // updates
+  return !user.isNew && user.age <= MaxAge && rest.area < int64_t{user.height} * user.height / 30 &&
+         !user.occludedByLeftSide && !user.occludedByRightSide &&
+         std::count(user.occludedBy.begin(), user.occludedBy.end(), true) == 0;
+}
+
+bool IsNearLastPlace(const SceneUser& user, const Place& region) {
+  constexpr int64_t Reach = 700;  // mm
+  const int64_t x = region.x - user.stableX, z = region.z - user.stableZ;
+  return x * x + z * z < Reach * Reach;
+}
+
+}  // namespace
+
+SceneUser* FindRegionOwner(const SegmentationFrame& frame, const ComponentTable& components, SceneUsers& users,
+                           const ComponentList& region) {
+  const Place place(frame.room, components, region);
+  for (SceneUser& user : users) {
+    if (!user.alive) continue;
+    const Place rest(frame.room, components, user.ccs);
+    if (IsPartOf(rest, place) || (WasOnlyAPiece(user, rest) && IsNearLastPlace(user, place))) return &user;
+  }
+  return nullptr;
+}

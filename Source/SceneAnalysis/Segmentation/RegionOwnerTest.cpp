@@ -1,0 +1,53 @@
+#include "SceneAnalysis/Segmentation/RegionOwner.h"
+
+#include <gtest/gtest.h>
+
+#include "SceneAnalysis/Segmentation/TestFrame.h"
+#include "SceneAnalysis/Segmentation/UserDetection.h"
+#include "SceneAnalysis/Users/UserUpdate.h"
+
+namespace {
+
+constexpr int Depth = 2000;  // mm; a pixel is 13.9 mm wide at that depth
+constexpr int Wall = 4000;
+
+TEST(RegionOwnerTest, ALimbThatComesOffAWalkerIsHis) {
+  const struct {
+    const char* what;
+    Rect2D area;
+    int depth;
+    bool isHis;
+  } cases[] = {
+      {"the far leg, 250 mm beside his middle", {90, 55, 100, 109}, 2250, true},
+      {"somebody 380 mm beside him", {99, 40, 112, 109}, 2100, false},
+      {"a child 300 mm in front of him", {90, 35, 100, 109}, 1700, false},
+  };
+  for (const auto& [what, area, depth, isHis] : cases) {
+    TestFrame scene;
+    const SceneUser& user = scene.NewUser({70, 20, 89, 109}, Depth);
+    const int label = scene.Add(area, depth);
+    scene.SetWall(Wall);
+    EXPECT_TRUE(DetectByBg(scene.frame, scene.components, scene.users)) << what;
+    EXPECT_EQ(scene.components.UserOf(label) == user.id, isHis) << what;
+    EXPECT_EQ(scene.users[2].alive, !isHis) << what;
+  }
+}
+
+// Of somebody who walks in an arm is seen first, and is lost when the rest of him shows.
+TEST(RegionOwnerTest, AUserWhoWasOnlyAPieceGetsTheWholeBody) {
+  for (const auto& [updates, isHis] : {std::pair{30, true}, {31, false}}) {
+    TestFrame scene;
+    TouchingPairs pairs;
+    const SceneUser& user = scene.NewUser({130, 20, 135, 109}, Depth);
+    for (int i = 0; i < updates; ++i) {
+      UpdateUserRecords(scene.frame, scene.components, scene.users, {}, pairs);
+      scene.NextFrame();
+    }
+    const int label = scene.Add({90, 20, 110, 109}, Depth);
+    scene.SetWall(Wall);
+    EXPECT_TRUE(DetectByBg(scene.frame, scene.components, scene.users));
+    EXPECT_EQ(scene.components.UserOf(label) == user.id, isHis) << updates << " updates old";
+  }
+}
+
+}  // namespace
