@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "SceneAnalysis/Users/UserExtent.h"
+
 namespace {
 
 // Where some components are together, seen from above.
 struct Place {
+  Place() = default;
   template <class Labels>
   Place(const RoomProjection& room, const ComponentTable& components, const Labels& labels) {
     int64_t sumX = 0, sumZ = 0;
@@ -21,6 +24,8 @@ struct Place {
     x = room.WorldX(static_cast<int>(sumX / area), z);
   }
 
+  int Direction() const { return x * 1000 / z; }  // as seen from the camera; only with an area
+
   int64_t area = 0;  // mm2
   int x = 0, z = 0;  // mm
 };
@@ -31,6 +36,20 @@ bool IsPartOf(const Place& body, const Place& region) {
   constexpr int Beside = 300, InFront = 250, Behind = 400;  // mm
   const int distance = region.z - body.z;
   return body.area != 0 && std::abs(region.x - body.x) < Beside && -InFront < distance && distance < Behind;
+}
+
+// Does somebody nearer stand between the two, who together are no more than one body?
+bool ShowOnBothSides(const PerUser<Place>& places, const SceneUser& user, const Place& region) {
+  constexpr int Apart = 500;  // mm
+  const Place& body = places[user.id];
+  if (body.area == 0 || 8 * (body.area + region.area) > int64_t{user.height} * user.height ||
+      std::abs(region.x - body.x) > Apart || std::abs(region.z - body.z) > Apart)
+    return false;
+  const auto [left, right] = std::minmax({body.Direction(), region.Direction()});
+  return std::any_of(places.begin(), places.end(), [&, left = left, right = right](const Place& other) {
+    return other.area != 0 && other.z + OccluderGap < std::min(body.z, region.z) && left < other.Direction() &&
+           other.Direction() < right;
+  });
 }
 
 // Was the user found a moment ago by a piece of himself of which next to nothing is left, though nothing hides him?
@@ -52,10 +71,15 @@ bool IsNearLastPlace(const SceneUser& user, const Place& region) {
 SceneUser* FindRegionOwner(const SegmentationFrame& frame, const ComponentTable& components, SceneUsers& users,
                            const ComponentList& region) {
   const Place place(frame.room, components, region);
+  PerUser<Place> places;
+  for (const SceneUser& user : users)
+    if (user.alive) places[user.id] = Place(frame.room, components, user.ccs);
   for (SceneUser& user : users) {
     if (!user.alive) continue;
-    const Place rest(frame.room, components, user.ccs);
-    if (IsPartOf(rest, place) || (WasOnlyAPiece(user, rest) && IsNearLastPlace(user, place))) return &user;
+    const Place& rest = places[user.id];
+    if (IsPartOf(rest, place) || ShowOnBothSides(places, user, place) ||
+        (WasOnlyAPiece(user, rest) && IsNearLastPlace(user, place)))
+      return &user;
   }
   return nullptr;
 }

@@ -33,6 +33,18 @@ TEST(RegionOwnerTest, ALimbThatComesOffAWalkerIsHis) {
   }
 }
 
+TEST(RegionOwnerTest, WhoShowsOnBothSidesOfSomebodyIsOneUser) {
+  for (bool isHidden : {true, false}) {
+    TestFrame scene;
+    const SceneUser& user = scene.NewUser({62, 20, 65, 99}, 3000);
+    if (isHidden) scene.NewUser({68, 10, 77, 109}, Depth);
+    const int label = scene.Add({80, 30, 83, 99}, 3000);
+    scene.SetWall(Wall);
+    EXPECT_TRUE(DetectByBg(scene.frame, scene.components, scene.users));
+    EXPECT_EQ(scene.components.UserOf(label) == user.id, isHidden);
+  }
+}
+
 // Of somebody who walks in an arm is seen first, and is lost when the rest of him shows.
 TEST(RegionOwnerTest, AUserWhoWasOnlyAPieceGetsTheWholeBody) {
   for (const auto& [updates, isHis] : {std::pair{30, true}, {31, false}}) {
