@@ -71,11 +71,28 @@ void ComponentLabelling::LabelFrame(const SegmentationFrame& frame, ProfileFile&
   m_ccDetector.UseSSE(frame.useSSE);
   m_ccDetector.RunDepthShift(m_depth.Data(), m_shift.Data(), frame.labels.Data(), frame.width, frame.height,
                              isCoarse ? 70 : 50, isCoarse ? 3 : 2);
+  if (m_ccDetector.LabelCount() > ComponentTable::Capacity) NumberLargestFirst(frame.labels);
   profile.Lap();
   KERNEL_CALL(frame.useSSE, DerivateLabels(frame.labels.Data(), frame.width, frame.height, frame.edges.Data()));
   profile.Lap();
   KERNEL_CALL(frame.useSSE, ComputeImageDiff(in, m_change.Data()));
   profile.Lap();
+}
+
+// Speckle can make more components than the table holds. Those that are left out should be the speckle.
+void ComponentLabelling::NumberLargestFirst(MapView<uint16_t> labels) {
+  const int count = m_ccDetector.LabelCount();
+  m_sizes.resize(count);
+  for (int label = 0; label < count; ++label)
+    m_sizes[label] = {0, label};
+  for (int i = 0; i < labels.Count(); ++i)
+    --m_sizes[labels[i]].first;
+  std::sort(m_sizes.begin() + 1, m_sizes.end());
+  m_newLabels.resize(count);
+  for (int label = 0; label < count; ++label)
+    m_newLabels[m_sizes[label].second] = static_cast<uint16_t>(label);
+  for (int i = 0; i < labels.Count(); ++i)
+    labels[i] = m_newLabels[labels[i]];
 }
 
 void ComponentLabelling::MeasureComponents(const SegmentationFrame& frame, ComponentTable& components,

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <utility>
+#include <vector>
+
 #include "SceneAnalysis/Components/ComponentTable.h"
 #include "SceneAnalysis/Components/SegmentationFrame.h"
 #include "SceneAnalysis/Users/SceneUsers.h"
@@ -18,10 +21,13 @@ public:
   void MeasureComponents(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users);
 
 private:
+  void NumberLargestFirst(MapView<uint16_t> labels);
   void AccumulateComponents(const SegmentationFrame& frame, ComponentTable& components) const;
 
   ConnectedComponentDetector m_ccDetector;
   Array2D<uint16_t> m_depth;  // by which pixels are joined
   Array2D<uint16_t> m_shift;
-  Array2D<uint8_t> m_change;  // PixelChange since the frame before
+  Array2D<uint8_t> m_change;                 // PixelChange since the frame before
+  std::vector<std::pair<int, int>> m_sizes;  // a component's pixels, negative, and its label
+  std::vector<uint16_t> m_newLabels;
 };

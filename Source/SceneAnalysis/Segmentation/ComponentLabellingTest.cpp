@@ -134,6 +134,23 @@ TEST_F(ComponentLabellingTest, UsersKeepWhatCoversThem) {
   }
 }
 
+TEST_F(ComponentLabellingTest, SpeckleLeavesNobodyOut) {
+  Array2D<uint16_t> depth(TestFrame::Height, TestFrame::Width), shift = depth;
+  for (int i = 0; i < depth.Count(); ++i) {
+    const int x = i % TestFrame::Width, y = i / TestFrame::Width;
+    const bool isCeiling = y < 40, isPerson = y >= 50 && 60 <= x && x < 90;
+    depth[i] = static_cast<uint16_t>(isCeiling ? 1500 + (x + y) % 2 * 500 : isPerson ? Depth : 0);
+    shift[i] = scene.frame.tables->DepthToShift(depth[i]);
+  }
+  scene.SetWall(Wall);
+  scene.frame.depth = depth;
+  scene.frame.shift = shift;
+  Label();
+  ASSERT_EQ(scene.components.Count(), ComponentTable::Capacity - 1);
+  ASSERT_TRUE(scene.components.Contains(scene.frame.labels(75, 80)));
+  EXPECT_EQ(At(75, 80).pixelCount, 30 * 70);
+}
+
 TEST_F(ComponentLabellingTest, VectorAndScalarKernelsAgree) {
   std::mt19937 random(5);
   Array2D<uint16_t> depth(TestFrame::Height, TestFrame::Width), shift = depth, before = depth;
