@@ -24,7 +24,9 @@ public:
                                 c.minZ > int64_t{box.maxZ} + NearUser || c.maxZ < int64_t{box.minZ} - NearUser);
   }
 
-  bool MayShowAt(const Component& c) const { return ComesFromSide(c) || ComesFromBehindSomebody(c) || FillsHole(c); }
+  bool MayShowAt(const Component& c) const {
+    return ComesFromSide(c) || ComesFromBehindSomebody(c) || FillsHole(c) || PartsFromSomebody(c);
+  }
 
 private:
   bool ComesFromSide(const Component& c) const {
@@ -45,6 +47,13 @@ private:
 
   bool FillsHole(const Component& c) const {
     return m_user.occludedByNoDepth && OverlapInPlan(c.bounds, m_user.stableBox);
+  }
+
+  // Both were one component while they touched.
+  bool PartsFromSomebody(const Component& c) const {
+    if (m_user.takenOverBy == 0) return false;
+    const Box3D<int>& box = m_users[m_user.takenOverBy].box;
+    return OverlapInImage(c.bounds, box) && c.bounds.maxZ >= box.minZ && c.bounds.minZ <= box.maxZ;
   }
 
   const SegmentationFrame& m_frame;

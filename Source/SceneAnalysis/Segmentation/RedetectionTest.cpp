@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "SceneAnalysis/Segmentation/TestFrame.h"
+#include "SceneAnalysis/Users/UserUpdate.h"
 
 namespace {
 
@@ -66,6 +67,41 @@ TEST_F(RedetectionTest, SomebodyComesBackFromBehindWhoeverHidHim) {
   EXPECT_EQ(scene.components.UserOf(beyond), 0);
   EXPECT_EQ(scene.components.UserOf(beside), user.id);
   EXPECT_TRUE(redetected[user.id]);
+}
+
+// Two who hug are one component, which goes to one of them.
+TEST_F(RedetectionTest, SomebodyPartsFromWhoeverTookHimOver) {
+  SceneUser& taker = scene.NewUser({60, 20, 79, 109}, Depth);
+  SceneUser& user = scene.NewUser({80, 20, 99, 109}, Depth);
+  TouchingPairs pairs;
+  ContactMatrix contacts{};
+  const auto update = [&] { UpdateUserRecords(scene.frame, scene.components, scene.users, contacts, pairs); };
+  update();
+  contacts[taker.id][user.id] = TouchingArea;
+  for (int frame = 0; frame < 3; ++frame) {
+    scene.NextFrame();
+    scene.users.AttachComponent(taker, scene.Add({60, 20, 99, 109}, Depth), scene.components);
+    update();
+    contacts = {};
+  }
+  const struct {
+    const char* what;
+    Rect2D area;
+    int depth;
+    bool isHe;
+  } cases[] = {
+      {"a stranger beside both", {105, 20, 124, 109}, Depth, false},
+      {"a stranger behind both", {85, 20, 104, 109}, 2300, false},
+      {"he", {85, 20, 104, 109}, Depth, true},
+  };
+  for (const auto& [what, area, depth, isHe] : cases) {
+    scene.NextFrame();
+    const int label = scene.Add(area, depth);
+    EXPECT_EQ(RedetectByBG(), isHe) << what;
+    EXPECT_EQ(scene.components.UserOf(label), isHe ? user.id : 0) << what;
+  }
+  update();
+  EXPECT_EQ(user.takenOverBy, 0);
 }
 
 // One half of him was learnt as background while he stood still.

@@ -44,6 +44,7 @@ void SceneUser::Reset(int newId) {
   occludedBy.fill(false);
   occludes.fill(false);
   isRedetected = false;
+  takenOverBy = 0;
 }
 
 void SceneUser::InitFromBox(const Box3D<int>& imageBox, int newId, const RoomProjection& room) {

@@ -75,6 +75,7 @@ struct SceneUser {
 
   bool inContact = false;  // another user touches this one
   int contactUserId = 0;   // the user whom this one touches, 0 for nobody
+  int takenOverBy = 0;     // the user who got all of this one's pixels when they touched, until some are back
 
   const Point& Center() const { return comHistory[historyIndex]; }
 

@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr int MaxCenterJump = 100;  // mm between frames; beyond it the boundary stays where it is in the room
+constexpr int MaxCenterJump = 100;       // mm between frames; beyond it the boundary stays where it is in the room
+constexpr int64_t TakenOverArea = 1500;  // mm2; somebody of whom less is left is with a user who has more of him
 
 bool IsPairOf(const TouchingPair& pair, int a, int b) {
   return (pair.firstId == a && pair.secondId == b) || (pair.firstId == b && pair.secondId == a);
@@ -81,6 +82,24 @@ TouchingPair Meet(const SceneUser& first, const SceneUser& second, const PerUser
   return pair;
 }
 
+// Of several users who touched somebody without pixels, it is the one with the largest contact.
+void FindWhoTookOver(SceneUsers& users, const ContactMatrix& contacts, const PerUser<UserMeasures>& measures) {
+  for (SceneUser& user : users) {
+    if (!user.alive) continue;
+    if (measures[user.id].area >= TakenOverArea) {
+      user.takenOverBy = 0;
+      continue;
+    }
+    int64_t largest = TakenOverArea;
+    for (const SceneUser& other : users) {
+      const int64_t contact = std::max(contacts[user.id][other.id], contacts[other.id][user.id]);
+      if (other.id == user.id || measures[other.id].area < TakenOverArea || contact <= largest) continue;
+      largest = contact;
+      user.takenOverBy = other.id;
+    }
+  }
+}
+
 }  // namespace
 
 void UpdateTouchingPairs(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
@@ -110,6 +129,7 @@ void UpdateTouchingPairs(const SegmentationFrame& frame, ComponentTable& compone
     }
   }
   std::erase_if(pairs, [](const TouchingPair& pair) { return !pair.seen; });
+  FindWhoTookOver(users, contacts, measures);
 }
 
 void RemapTouching(const SegmentationFrame& frame, const SceneUsers& users, const TouchingPairs& pairs) {

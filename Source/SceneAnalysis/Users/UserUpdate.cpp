@@ -97,8 +97,10 @@ Box3D<int> UpdateUserRecords(const SegmentationFrame& frame, ComponentTable& com
 
   for (const SceneUser& gone : users)
     if (!gone.alive)
-      for (SceneUser& user : users)
+      for (SceneUser& user : users) {
         user.occludedBy[gone.id] = false;
+        if (user.takenOverBy == gone.id) user.takenOverBy = 0;
+      }
 
   UpdateSideOcclusion(frame, users);
   return usersBox;
