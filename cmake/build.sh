@@ -9,9 +9,16 @@ install_packages() {
     [ "$(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
   done
   [ ${#missing[@]} -eq 0 ] && return
-  echo "Installing ${missing[*]}"
   local root=()
-  [ "$(id -u)" -eq 0 ] || root=(sudo)
+  if [ "$(id -u)" -ne 0 ]; then
+    if ! { command -v sudo >/dev/null && sudo true; }; then
+      echo "Packages are missing. Let root install them, then try again:"
+      echo "apt-get update && apt-get install --no-install-recommends ${missing[*]}"
+      return 1
+    fi >&2
+    root=(sudo)
+  fi
+  echo "Installing ${missing[*]}"
   "${root[@]}" apt-get update -qq
   "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
@@ -33,10 +40,19 @@ show_progress() {
 
 # build PRESET [TARGET...]: says nothing but how far it is and what is wrong. Needs pipefail.
 build() {
-  local preset=$1 log
+  local preset=$1 folder=build/$1 source fresh=() log
   shift
+  # An installation as root leaves its manifest.
+  if ! mkdir -p "$folder" 2>/dev/null ||
+    [ -n "$(find "$folder" ! -writable ! -name install_manifest.txt -print -quit)" ]; then
+    echo "$PWD/build belongs to another user, at least in part. Remove it, or use a clone of your own." >&2
+    return 1
+  fi
+  # CMake refuses to go on with the build of a clone that has moved.
+  source=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null || true)
+  [ "$source" -ef . ] || fresh=(--fresh)
   log=$(mktemp)
-  if ! { cmake --preset "$preset" && cmake --build --preset "$preset" ${1:+--target "$@"}; } 2>&1 |
+  if ! { cmake "${fresh[@]}" --preset "$preset" && cmake --build --preset "$preset" ${1:+--target "$@"}; } 2>&1 |
     tee "$log" | show_progress; then
     cat "$log"
     rm "$log"
