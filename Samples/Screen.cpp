@@ -7,9 +7,23 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
+#include <string_view>
 #include <utility>
 
+using namespace std::literals;
+
 namespace {
+
+int g_terminal = -1;  // a screen's
+
+void Write(std::string_view text) {
+  while (!text.empty()) {
+    const ssize_t count = write(g_terminal, text.data(), text.size());
+    if (count <= 0) return;
+    text.remove_prefix(static_cast<std::size_t>(count));
+  }
+}
 
 void Paint(std::string& out, int layer, Colour c) {
   char code[32];
@@ -39,7 +53,8 @@ std::pair<int, int> PixelsAround(float a, float b, float reach, int count) {
 }  // namespace
 
 // Modules print to the standard output now and then. It goes nowhere while the picture has the terminal.
-Screen::Screen() : m_terminal(dup(STDOUT_FILENO)) {
+Screen::Screen() {
+  g_terminal = dup(STDOUT_FILENO);
   const int nowhere = open("/dev/null", O_WRONLY);
   dup2(nowhere, STDOUT_FILENO);
   close(nowhere);
@@ -47,26 +62,23 @@ Screen::Screen() : m_terminal(dup(STDOUT_FILENO)) {
 }
 
 Screen::~Screen() {
+  GiveBackTerminal();
+  dup2(g_terminal, STDOUT_FILENO);
+  close(std::exchange(g_terminal, -1));
+}
+
+void Screen::GiveBackTerminal() {
   Write("\x1b[0m\x1b[?25h\x1b[?1049l");
-  dup2(m_terminal, STDOUT_FILENO);
-  close(m_terminal);
 }
 
-void Screen::Write(const std::string& text) const {
-  for (std::size_t done = 0; done < text.size();) {
-    const ssize_t count = write(m_terminal, text.data() + done, text.size() - done);
-    if (count <= 0) return;
-    done += static_cast<std::size_t>(count);
-  }
-}
-
-bool Screen::IsTerminal() {
-  return isatty(STDOUT_FILENO);
+bool Screen::CanShow() {
+  const char* colours = std::getenv("COLORTERM");
+  return isatty(STDOUT_FILENO) && colours && (colours == "truecolor"sv || colours == "24bit"sv);
 }
 
 bool Screen::Fit(int pictureWidth, int pictureHeight) {
   winsize size{};
-  if (ioctl(m_terminal, TIOCGWINSZ, &size) != 0 || size.ws_col < 2 || size.ws_row < 2) size = {25, 80, 0, 0};
+  if (ioctl(g_terminal, TIOCGWINSZ, &size) != 0 || size.ws_col < 2 || size.ws_row < 2) size = {25, 80, 0, 0};
   const int width = std::min<int>(size.ws_col, (size.ws_row - 1) * 2 * pictureWidth / pictureHeight);
   const int height = width * pictureHeight / pictureWidth / 2 * 2;
   if (width != m_width || height != m_height || size.ws_col != m_columns) Write("\x1b[0m\x1b[2J");
@@ -86,7 +98,7 @@ void Screen::Stroke(ScreenPoint from, ScreenPoint to, float thickness, Colour co
     }
 }
 
-void Screen::Show(const std::string& line) {
+void Screen::Show(const std::string& facts, const std::string& hint) {
   std::string out = "\x1b[H";
   for (int y = 0; y + 1 < m_height; y += 2) {
     for (int x = 0; x < m_width; ++x) {
@@ -96,6 +108,7 @@ void Screen::Show(const std::string& line) {
     }
     out += "\x1b[0m\r\n";
   }
-  out += line.substr(0, m_columns - 1) + "\x1b[K";
+  const std::size_t room = m_columns - 1;
+  out += facts.substr(0, room - std::min(room, hint.size())) + hint.substr(0, room) + "\x1b[K";
   Write(out);
 }

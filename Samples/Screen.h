@@ -20,7 +20,8 @@ public:
   Screen(const Screen&) = delete;
   Screen& operator=(const Screen&) = delete;
 
-  static bool IsTerminal();
+  static bool CanShow();           // in a terminal with 24-bit colours
+  static void GiveBackTerminal();  // if a screen has it; for signal handlers too
 
   // Takes the terminal's present size, for pictures of this shape; true as long as there is room for one.
   bool Fit(int pictureWidth, int pictureHeight);
@@ -30,12 +31,9 @@ public:
   // A line with round ends and soft edges, in pixels; it may leave the picture. With an opacity of 1 it covers all.
   void Stroke(ScreenPoint from, ScreenPoint to, float thickness, Colour colour, float opacity = 1);
 
-  void Show(const std::string& line);
+  void Show(const std::string& facts, const std::string& hint);  // a narrow terminal cuts the facts
 
 private:
-  void Write(const std::string& text) const;
-
-  int m_terminal;
   int m_width = 0;
   int m_height = 0;
   int m_columns = 0;

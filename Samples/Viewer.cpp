@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <csignal>
+#include <cstdlib>
 #include <iostream>
 #include <stdexcept>
 
@@ -18,6 +19,15 @@ constexpr Colour Background = {120, 135, 180}, Floor = {95, 175, 145}, Skeleton 
 constexpr Colour People[] = {{255, 160, 60}, {50, 150, 255}, {255, 110, 150}, {150, 220, 70}, {190, 130, 255}};
 
 volatile std::sig_atomic_t g_stop = 0;
+
+// Ends after the present frame. A recording may hang before it comes, so the second time ends at once.
+void Stop(int signal) {
+  if (g_stop) {
+    Screen::GiveBackTerminal();
+    std::_Exit(128 + signal);
+  }
+  g_stop = 1;
+}
 
 Colour ColourAt(const SceneView& view, XnUInt32 x, XnUInt32 y) {
   const int depth = view.Depth()(x, y);
@@ -55,11 +65,12 @@ void ShowPicture(SceneView& view) {
     view.NextFrame();
     if (!screen.Fit(view.Depth().XRes(), view.Depth().YRes())) continue;
     Draw(view, screen);
-    screen.Show(view.Facts() + " (Ctrl+C ends)");
+    screen.Show(view.Facts(), " (Ctrl+C ends)");
   }
 }
 
-// For a log or a pipe: a line a second for ten seconds, or longer on a machine that misses frames.
+// For a log, a pipe or a terminal without colours: a line a second for ten seconds, or longer on a machine that misses
+// frames.
 void PrintFacts(SceneView& view) {
   constexpr int Lines = 10, FramesPerLine = 30;
   for (int frame = 1; frame <= Lines * FramesPerLine && !g_stop; ++frame) {
@@ -71,11 +82,11 @@ void PrintFacts(SceneView& view) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  std::signal(SIGINT, [](int) { g_stop = 1; });
-  std::signal(SIGTERM, [](int) { g_stop = 1; });
+  std::signal(SIGINT, Stop);
+  std::signal(SIGTERM, Stop);
   try {
     SceneView view(argc > 1 ? argv[1] : nullptr);
-    if (Screen::IsTerminal())
+    if (Screen::CanShow())
       ShowPicture(view);
     else
       PrintFacts(view);
