@@ -37,7 +37,7 @@ struct ZoDepthMapContainer {
 };
 
 // New hands are searched for in every fifth frame or, when the application has missed that one, in the next it gets.
-// The previous frame is the one before in which a search was possible; it may be the current one or none.
+// The previous frame is the one that was taken in before; it may be the current one or none.
 bool IsSearchFrame(const ZoDepthMapContainer& current, const ZoDepthMapContainer& previous);
 
 // The resolution of a depth node's maps. Throws SensorError when it is none of the hand resolutions.

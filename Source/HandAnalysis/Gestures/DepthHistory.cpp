@@ -16,15 +16,13 @@ DepthHistory::DepthHistory(const xn::DepthGenerator& depth, int resolution)
 }
 
 void DepthHistory::Take(const xn::DepthMetaData& frame) {
-  const uint32_t place = frame.FrameID() % Length;
-  FillDepthMap(frame, m_nResolution, m_tables.MaxDepth(), m_depthMaps[place]);
+  const uint32_t next = (m_nCurrent + 1) % Length;
+  FillDepthMap(frame, m_nResolution, m_tables.MaxDepth(), m_depthMaps[next]);
 
-  ZoDepthMapContainer& previous = m_frames[m_nCurrent];
-  m_nPrevious = previous.depth.Empty() ? place : m_nCurrent;
-  previous.shift = ConstMap();
-  m_nCurrent = place;
-  ZoDepthMapContainer& current = m_frames[place];
-  current.depth = m_depthMaps[place];
+  m_frames[m_nCurrent].shift = ConstMap();
+  m_nCurrent = next;
+  ZoDepthMapContainer& current = m_frames[next];
+  current.depth = m_depthMaps[next];
   current.frameId = frame.FrameID();
   current.timestamp = static_cast<int64_t>(frame.Timestamp());
 }
@@ -37,6 +35,8 @@ void DepthHistory::UpdateShiftMap() {
 }
 
 const ZoDepthMapContainer* DepthHistory::Find(uint32_t frameId) const {
-  const ZoDepthMapContainer& frame = m_frames[frameId % Length];
-  return frame.frameId == frameId && !frame.depth.Empty() ? &frame : nullptr;
+  // The newest first: ids come again when a recording starts over.
+  for (uint32_t i = 0; i < Length; ++i)
+    if (Before(i).frameId == frameId && !Before(i).depth.Empty()) return &Before(i);
+  return nullptr;
 }
