@@ -89,6 +89,21 @@ INSTANTIATE_TEST_SUITE_P(, UserNodeSetupTest,
                                                            "[FeatureExtractor]\nAddLegDetector3Candidates=1\n"}),
                          [](const auto& setup) { return setup.param.name; });
 
+TEST(UserNode, WhoWalksToASlowApplicationAndBackKeepsHisSkeleton) {
+  Scene scene = TestVisit::SceneWithVisitor();
+  scene.sensor.noise = 0.5f;
+  TestVisit visit(scene);
+  visit.client.onlyEventsOf = 0;
+  visit.Calibrate();
+  visit.Person().Take({}, Second).WalkTo(500, 1200).Wait(Second).WalkTo(0, TestVisit::DistanceMm).Wait(Second);
+  visit.PlayUntil([&] {
+    visit.frame += 2;  // missed
+    return false;
+  });
+  EXPECT_THAT(visit.client.events, IsEmpty());
+  EXPECT_EQ(visit.client.Position(User, XN_SKEL_TORSO).fConfidence, 1);
+}
+
 TEST(UserNode, AUserLeavesComesBackAndIsLostInTheEnd) {
   TestVisit visit;
   visit.Calibrate();

@@ -52,12 +52,13 @@ bool ShowOnBothSides(const PerUser<Place>& places, const SceneUser& user, const 
   });
 }
 
-// Was the user found a moment ago by a piece of himself of which next to nothing is left, though nothing hides him?
-bool WasOnlyAPiece(const SceneUser& user, const Place& rest) {
+// Is less than a leg left of the user, though nothing hides him? Either he was found a moment ago by a piece of
+// himself, or he was there in the frame before and moved so fast that nothing of him is where he was.
+bool HasLostHisPixels(const SceneUser& user, const Place& rest) {
   constexpr uint32_t MaxAge = 30;  // updates
-  return !user.isNew && user.age <= MaxAge && rest.area < int64_t{user.height} * user.height / 30 &&
-         !user.occludedByLeftSide && !user.occludedByRightSide &&
-         std::count(user.occludedBy.begin(), user.occludedBy.end(), true) == 0;
+  const int64_t leg = int64_t{user.height} * user.height / 30;
+  return !user.isNew && (user.age <= MaxAge || user.area >= leg) && rest.area < leg && !user.occludedByLeftSide &&
+         !user.occludedByRightSide && std::count(user.occludedBy.begin(), user.occludedBy.end(), true) == 0;
 }
 
 bool IsNearLastPlace(const SceneUser& user, const Place& region) {
@@ -78,7 +79,7 @@ SceneUser* FindRegionOwner(const SegmentationFrame& frame, const ComponentTable&
     if (!user.alive) continue;
     const Place& rest = places[user.id];
     if (IsPartOf(rest, place) || ShowOnBothSides(places, user, place) ||
-        (WasOnlyAPiece(user, rest) && IsNearLastPlace(user, place)))
+        (HasLostHisPixels(user, rest) && IsNearLastPlace(user, place)))
       return &user;
   }
   return nullptr;

@@ -62,4 +62,23 @@ TEST(RegionOwnerTest, AUserWhoWasOnlyAPieceGetsTheWholeBody) {
   }
 }
 
+// At ten frames a second somebody who walks towards the camera is more than 100 mm nearer in each: no pixel looks the
+// same.
+TEST(RegionOwnerTest, AUserWhoMovesFastKeepsHisId) {
+  for (bool wasThere : {true, false}) {
+    TestFrame scene;
+    TouchingPairs pairs;
+    SceneUser& user = scene.NewUser({70, 20, 89, 109}, Depth);
+    user.age = 100;
+    const auto update = [&] { UpdateUserRecords(scene.frame, scene.components, scene.users, {}, pairs); };
+    update();
+    scene.NextFrame();
+    if (!wasThere) update();
+    const int label = scene.Add({74, 15, 95, 113}, Depth - 300);
+    scene.SetWall(Wall);
+    EXPECT_TRUE(DetectByBg(scene.frame, scene.components, scene.users));
+    EXPECT_EQ(scene.components.UserOf(label) == user.id, wasThere);
+  }
+}
+
 }  // namespace
