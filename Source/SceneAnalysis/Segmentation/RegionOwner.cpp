@@ -11,23 +11,27 @@ namespace {
 struct Place {
   Place() = default;
   template <class Labels>
-  Place(const RoomProjection& room, const ComponentTable& components, const Labels& labels) {
-    int64_t sumX = 0, sumZ = 0;
+  Place(const ComponentTable& components, const Labels& labels, int userId) {
+    int64_t sumX = 0, sumZ = 0, sumDepth = 0;
     for (int label : labels) {
       const Component& c = components[label];
+      if (c.userId != userId) continue;  // handed on meanwhile
       area += c.area;
-      sumX += c.area * c.xCenter;
-      sumZ += c.area * c.zCenter;
+      sumX += c.area * c.roomX;
+      sumZ += c.area * c.roomZ;
+      sumDepth += c.area * c.zCenter;
     }
     if (area == 0) return;
+    x = static_cast<int>(sumX / area);
     z = static_cast<int>(sumZ / area);
-    x = room.WorldX(static_cast<int>(sumX / area), z);
+    depth = static_cast<int>(sumDepth / area);
   }
 
-  int Direction() const { return x * 1000 / z; }  // as seen from the camera; only with an area
+  int Direction() const { return x * 1000 / depth; }  // as seen from the camera; only with an area
 
   int64_t area = 0;  // mm2
-  int x = 0, z = 0;  // mm
+  int x = 0, z = 0;  // mm, in the room: to a tilted camera the legs are farther than the head
+  int depth = 0;     // mm, from the camera
 };
 
 // Are the two as close as parts of one body? Other people stand farther to the side, and a child in front of somebody
@@ -63,18 +67,17 @@ bool HasLostHisPixels(const SceneUser& user, const Place& rest) {
 
 bool IsNearLastPlace(const SceneUser& user, const Place& region) {
   constexpr int64_t Reach = 700;  // mm
-  const int64_t x = region.x - user.stableX, z = region.z - user.stableZ;
+  const int64_t x = region.x - user.stableX, z = region.depth - user.stableZ;
   return x * x + z * z < Reach * Reach;
 }
 
 }  // namespace
 
-SceneUser* FindRegionOwner(const SegmentationFrame& frame, const ComponentTable& components, SceneUsers& users,
-                           const ComponentList& region) {
-  const Place place(frame.room, components, region);
+SceneUser* FindRegionOwner(const ComponentTable& components, SceneUsers& users, const ComponentList& region) {
+  const Place place(components, region, 0);
   PerUser<Place> places;
   for (const SceneUser& user : users)
-    if (user.alive) places[user.id] = Place(frame.room, components, user.ccs);
+    if (user.alive) places[user.id] = Place(components, user.ccs, user.id);
   for (SceneUser& user : users) {
     if (!user.alive) continue;
     const Place& rest = places[user.id];

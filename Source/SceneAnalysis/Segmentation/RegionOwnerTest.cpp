@@ -81,4 +81,15 @@ TEST(RegionOwnerTest, AUserWhoMovesFastKeepsHisId) {
   }
 }
 
+// To a camera that looks down by 30 degrees the legs are farther than the rest of the body.
+TEST(RegionOwnerTest, LegsAreBelowTheBodyAlsoForATiltedCamera) {
+  TestFrame scene;
+  scene.frame.room.SetTilt(887, -512);
+  const SceneUser& user = scene.NewUser({70, 10, 89, 50}, Depth);
+  const int label = scene.Add({72, 55, 87, 115}, Depth + 420);
+  scene.SetWall(Wall);
+  EXPECT_TRUE(DetectByBg(scene.frame, scene.components, scene.users));
+  EXPECT_EQ(scene.components.UserOf(label), user.id);
+}
+
 }  // namespace

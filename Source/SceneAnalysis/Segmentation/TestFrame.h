@@ -50,9 +50,11 @@ public:
     component.bounds = {area.minX, area.minY, depth, area.maxX, area.maxY, depth};
     component.xCenter = (area.minX + area.maxX) / 2;
     component.yCenter = (area.minY + area.maxY) / 2;
-    component.zCenter = component.planZ = component.roomZ = depth;
+    component.zCenter = component.planZ = depth;
     component.planX = component.roomX = frame.room.WorldX(component.xCenter, depth);
-    component.roomY = frame.room.WorldY(component.yCenter, depth);
+    const int worldY = frame.room.WorldY(component.yCenter, depth);
+    component.roomY = frame.room.RoomY(worldY, depth);
+    component.roomZ = frame.room.RoomZ(worldY, depth);
     component.roomBounds.Add(frame.room.WorldX(area.minX, depth), frame.room.WorldY(area.minY, depth), depth);
     component.roomBounds.Add(frame.room.WorldX(area.maxX, depth), frame.room.WorldY(area.maxY, depth), depth);
     component.isPositive = component.isFg = true;

@@ -195,7 +195,7 @@ bool DetectBySuspects(const SegmentationFrame& frame, ComponentTable& components
   for (const Suspect* suspect : open) {
     const ComponentList body = CollectSuspect(frame, components, suspect->Now().depthBox);
     if (body.Empty()) continue;
-    SceneUser* user = FindRegionOwner(frame, components, users, body);
+    SceneUser* user = FindRegionOwner(components, users, body);
     if (!user) {
       user = &users[users.TakeFreeUserId()];
       user->InitFromSuspect(*suspect, user->id, frame.room);
@@ -216,7 +216,7 @@ bool DetectByBg(const SegmentationFrame& frame, ComponentTable& components, Scen
     if (clusters.clusters[i].GetKind() == GluingClusters::Cluster::Nobody) continue;
     ForegroundPerson person(frame, components, clusters, i);
     if (!person.Complete() || IsNearHiddenUser(frame, components, users, person.Extent())) continue;
-    SceneUser* user = FindRegionOwner(frame, components, users, person.Body());
+    SceneUser* user = FindRegionOwner(components, users, person.Body());
     if (!user) {
       user = &users[users.TakeFreeUserId()];
       user->InitFromBox(person.Extent(), user->id, frame.room);
