@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 
 #include "SceneAnalysis/Users/UserExtent.h"
 
@@ -65,25 +66,33 @@ bool HasLostHisPixels(const SceneUser& user, const Place& rest) {
          !user.occludedByRightSide && std::count(user.occludedBy.begin(), user.occludedBy.end(), true) == 0;
 }
 
-bool IsNearLastPlace(const SceneUser& user, const Place& region) {
-  constexpr int64_t Reach = 700;  // mm
-  const int64_t x = region.x - user.stableX, z = region.depth - user.stableZ;
-  return x * x + z * z < Reach * Reach;
+int64_t SquaredDistance(const Place& region, int toX, int toDepth) {
+  const int64_t x = region.x - toX, z = region.depth - toDepth;
+  return x * x + z * z;
 }
 
 }  // namespace
 
 SceneUser* FindRegionOwner(const ComponentTable& components, SceneUsers& users, const ComponentList& region) {
+  constexpr int64_t Reach = 700;  // mm, of somebody who lost his pixels
   const Place place(components, region, 0);
   PerUser<Place> places;
   for (const SceneUser& user : users)
     if (user.alive) places[user.id] = Place(components, user.ccs, user.id);
+
+  SceneUser* nearest = nullptr;
+  int64_t shortest = std::numeric_limits<int64_t>::max();
   for (SceneUser& user : users) {
     if (!user.alive) continue;
     const Place& rest = places[user.id];
-    if (IsPartOf(rest, place) || ShowOnBothSides(places, user, place) ||
-        (HasLostHisPixels(user, rest) && IsNearLastPlace(user, place)))
-      return &user;
+    const bool isLost = HasLostHisPixels(user, rest);
+    const int64_t distance =
+        isLost ? SquaredDistance(place, user.stableX, user.stableZ) : SquaredDistance(place, rest.x, rest.depth);
+    const bool isHis =
+        (isLost && distance < Reach * Reach) || IsPartOf(rest, place) || ShowOnBothSides(places, user, place);
+    if (!isHis || distance >= shortest) continue;
+    nearest = &user;
+    shortest = distance;
   }
-  return nullptr;
+  return nearest;
 }

@@ -81,6 +81,16 @@ TEST(RegionOwnerTest, AUserWhoMovesFastKeepsHisId) {
   }
 }
 
+TEST(RegionOwnerTest, ALimbBetweenTwoUsersIsTheNearerOnes) {
+  TestFrame scene;
+  scene.NewUser({60, 20, 75, 109}, Depth);
+  const SceneUser& nearer = scene.NewUser({84, 20, 99, 109}, Depth);
+  const int label = scene.Add({78, 45, 82, 109}, Depth + 200);
+  scene.SetWall(Wall);
+  EXPECT_TRUE(DetectByBg(scene.frame, scene.components, scene.users));
+  EXPECT_EQ(scene.components.UserOf(label), nearer.id);
+}
+
 // To a camera that looks down by 30 degrees the legs are farther than the rest of the body.
 TEST(RegionOwnerTest, LegsAreBelowTheBodyAlsoForATiltedCamera) {
   TestFrame scene;
