@@ -20,11 +20,11 @@ public:
     m_store.Update();
     m_store.EnsureAnalysisLevel(resolution);
   }
-  void NextFrame() { m_camera.Feed(++m_frameId, RoomWithPerson().depth); }
+  void NextFrame() { m_camera.Feed(++m_nFrameId, RoomWithPerson().depth); }
   SensorDataStore& Store() { return m_store; }
 
 private:
-  int m_frameId = 0;
+  int m_nFrameId = 0;
   MockDepth m_camera;
   SensorDataStore m_store;
 };

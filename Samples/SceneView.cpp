@@ -60,9 +60,9 @@ void SceneView::NextFrame() {
   m_depth.GetMetaData(m_depthFrame);
   if (m_scene.IsValid()) {
     m_scene.GetMetaData(m_users);
-    m_hasFloor = m_scene.GetFloor(m_floor) == XN_STATUS_OK;
+    m_bHasFloor = m_scene.GetFloor(m_floor) == XN_STATUS_OK;
   }
-  if (m_gestureFrames > 0) --m_gestureFrames;
+  if (m_nGestureFrames > 0) --m_nGestureFrames;
 }
 
 int SceneView::UserAt(XnUInt32 x, XnUInt32 y) const {
@@ -71,7 +71,7 @@ int SceneView::UserAt(XnUInt32 x, XnUInt32 y) const {
 }
 
 bool SceneView::IsFloor(XnUInt32 x, XnUInt32 y) const {
-  if (!m_hasFloor) return false;
+  if (!m_bHasFloor) return false;
   XnPoint3D point = {static_cast<XnFloat>(x), static_cast<XnFloat>(y), static_cast<XnFloat>(m_depthFrame(x, y))};
   m_depth.ConvertProjectiveToRealWorld(1, &point, &point);
   return std::abs(HeightAbove(m_floor, point)) < FloorTolerance * point.Z;
@@ -104,9 +104,9 @@ std::string SceneView::Facts() const {
     const std::size_t people = PeopleCount();
     facts << ", " << people << (people == 1 ? " person" : " people");
   }
-  if (m_gestureFrames > 0) facts << ", " << m_gesture << "!";
+  if (m_nGestureFrames > 0) facts << ", " << m_strGesture << "!";
   if (m_hands.IsValid()) facts << ", " << m_handPositions.size() << (m_handPositions.size() == 1 ? " hand" : " hands");
-  if (m_hasFloor) facts << ", floor " << std::lround(HeightAbove(m_floor, {0, 0, 0})) << " mm below the camera";
+  if (m_bHasFloor) facts << ", floor " << std::lround(HeightAbove(m_floor, {0, 0, 0})) << " mm below the camera";
   return facts.str();
 }
 
@@ -115,9 +115,9 @@ void XN_CALLBACK_TYPE SceneView::OnGesture(xn::GestureGenerator&, const XnChar* 
   auto& view = *static_cast<SceneView*>(self);
   // A raised hand is reported in every frame, and gives way to what somebody did on purpose.
   const bool isDeliberate = gesture != std::string_view("RaiseHand");
-  if (isDeliberate || view.m_gestureFrames == 0 || view.m_gesture == gesture) {
-    view.m_gesture = gesture;
-    view.m_gestureFrames = GestureFrames;
+  if (isDeliberate || view.m_nGestureFrames == 0 || view.m_strGesture == gesture) {
+    view.m_strGesture = gesture;
+    view.m_nGestureFrames = GestureFrames;
   }
   // Whoever makes a gesture has a hand to follow.
   const bool isWanted = isDeliberate ? !view.FollowsHandNear(*end) : view.m_handPositions.empty();

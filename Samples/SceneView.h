@@ -42,9 +42,9 @@ private:
 
   xn::DepthMetaData m_depthFrame;
   xn::SceneMetaData m_users;
-  bool m_hasFloor = false;
+  bool m_bHasFloor = false;
   XnPlane3D m_floor{};
   std::map<XnUserID, XnPoint3D> m_handPositions;  // mm
-  std::string m_gesture;                          // the last one
-  int m_gestureFrames = 0;                        // that it is still shown for
+  std::string m_strGesture;                       // the last one
+  int m_nGestureFrames = 0;                       // that it is still shown for
 };

@@ -81,16 +81,16 @@ bool Screen::Fit(int pictureWidth, int pictureHeight) {
   if (ioctl(g_terminal, TIOCGWINSZ, &size) != 0 || size.ws_col < 2 || size.ws_row < 2) size = {25, 80, 0, 0};
   const int width = std::min<int>(size.ws_col, (size.ws_row - 1) * 2 * pictureWidth / pictureHeight);
   const int height = width * pictureHeight / pictureWidth / 2 * 2;
-  if (width != m_width || height != m_height || size.ws_col != m_columns) Write("\x1b[0m\x1b[2J");
-  m_width = width, m_height = height, m_columns = size.ws_col;
-  m_pixels.resize(static_cast<std::size_t>(m_width) * m_height);
-  return m_height > 0;
+  if (width != m_nWidth || height != m_nHeight || size.ws_col != m_nColumns) Write("\x1b[0m\x1b[2J");
+  m_nWidth = width, m_nHeight = height, m_nColumns = size.ws_col;
+  m_pixels.resize(static_cast<std::size_t>(m_nWidth) * m_nHeight);
+  return m_nHeight > 0;
 }
 
 void Screen::Stroke(ScreenPoint from, ScreenPoint to, float thickness, Colour colour, float opacity) {
   const float reach = (thickness + 1) / 2;
-  const auto [left, right] = PixelsAround(from.x, to.x, reach, m_width);
-  const auto [top, bottom] = PixelsAround(from.y, to.y, reach, m_height);
+  const auto [left, right] = PixelsAround(from.x, to.x, reach, m_nWidth);
+  const auto [top, bottom] = PixelsAround(from.y, to.y, reach, m_nHeight);
   for (int y = top; y < bottom; ++y)
     for (int x = left; x < right; ++x) {
       const float cover = reach - DistanceToLine({static_cast<float>(x), static_cast<float>(y)}, from, to);
@@ -100,15 +100,15 @@ void Screen::Stroke(ScreenPoint from, ScreenPoint to, float thickness, Colour co
 
 void Screen::Show(const std::string& facts, const std::string& hint) {
   std::string out = "\x1b[H";
-  for (int y = 0; y + 1 < m_height; y += 2) {
-    for (int x = 0; x < m_width; ++x) {
+  for (int y = 0; y + 1 < m_nHeight; y += 2) {
+    for (int x = 0; x < m_nWidth; ++x) {
       if (x == 0 || At(x, y) != At(x - 1, y)) Paint(out, 38, At(x, y));
       if (x == 0 || At(x, y + 1) != At(x - 1, y + 1)) Paint(out, 48, At(x, y + 1));
       out += "▀";
     }
     out += "\x1b[0m\r\n";
   }
-  const std::size_t room = m_columns - 1;
+  const std::size_t room = m_nColumns - 1;
   out += facts.substr(0, room - std::min(room, hint.size())) + hint.substr(0, room) + "\x1b[K";
   Write(out);
 }

@@ -25,17 +25,17 @@ public:
 
   // Takes the terminal's present size, for pictures of this shape; true as long as there is room for one.
   bool Fit(int pictureWidth, int pictureHeight);
-  int Width() const { return m_width; }
-  int Height() const { return m_height; }
-  Colour& At(int x, int y) { return m_pixels[static_cast<std::size_t>(y) * m_width + x]; }
+  int Width() const { return m_nWidth; }
+  int Height() const { return m_nHeight; }
+  Colour& At(int x, int y) { return m_pixels[static_cast<std::size_t>(y) * m_nWidth + x]; }
   // A line with round ends and soft edges, in pixels; it may leave the picture. With an opacity of 1 it covers all.
   void Stroke(ScreenPoint from, ScreenPoint to, float thickness, Colour colour, float opacity = 1);
 
   void Show(const std::string& facts, const std::string& hint);  // a narrow terminal cuts the facts
 
 private:
-  int m_width = 0;
-  int m_height = 0;
-  int m_columns = 0;
+  int m_nWidth = 0;
+  int m_nHeight = 0;
+  int m_nColumns = 0;
   std::vector<Colour> m_pixels;
 };

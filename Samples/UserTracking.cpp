@@ -38,17 +38,17 @@ bool UserTracking::Create(xn::Context& context, const xn::DepthGenerator& depth)
   if (skeleton.NeedPoseForCalibration()) {
     XnChar pose[XN_MAX_NAME_LENGTH] = "";
     skeleton.GetCalibrationPose(pose);
-    m_pose = pose;
+    m_strPose = pose;
     m_node.GetPoseDetectionCap().RegisterToPoseDetected(&OnPose, this, unused);
   }
   return true;
 }
 
 void UserTracking::StartCalibration(XnUserID user) {
-  if (m_pose.empty())
+  if (m_strPose.empty())
     m_node.GetSkeletonCap().RequestCalibration(user, TRUE);
   else
-    m_node.GetPoseDetectionCap().StartPoseDetection(m_pose.c_str(), user);
+    m_node.GetPoseDetectionCap().StartPoseDetection(m_strPose.c_str(), user);
 }
 
 void XN_CALLBACK_TYPE UserTracking::OnNewUser(xn::UserGenerator&, XnUserID user, void* self) {
@@ -86,7 +86,7 @@ std::vector<XnUserID> UserTracking::UsersInView() const {
 const char* UserTracking::StateOf(XnUserID user) const {
   const xn::SkeletonCapability skeleton = m_node.GetSkeletonCap();
   if (skeleton.IsTracking(user)) return "tracked";
-  return skeleton.IsCalibrating(user) || m_pose.empty() ? "calibrating" : "waiting for the pose";
+  return skeleton.IsCalibrating(user) || m_strPose.empty() ? "calibrating" : "waiting for the pose";
 }
 
 std::vector<Bone> UserTracking::Bones(const xn::DepthGenerator& depth) const {

@@ -33,5 +33,5 @@ private:
   void StartCalibration(XnUserID user);
 
   xn::UserGenerator m_node;
-  std::string m_pose;  // that a calibration needs; empty for none
+  std::string m_strPose;  // that a calibration needs; empty for none
 };

@@ -18,26 +18,26 @@ protected:
   // Renders the frame and hands it to a scene node, which is made with the first one.
   void Show(int i) {
     const Frame& frame = scene.Render(i);
-    if (!m_camera) {
-      m_camera = std::make_unique<TestCamera>(scene.camera);
-      Check(m_analyzer.Create(m_camera->context), "scene node");
+    if (!m_pCamera) {
+      m_pCamera = std::make_unique<TestCamera>(scene.camera);
+      Check(m_analyzer.Create(m_pCamera->context), "scene node");
     }
-    m_camera->Show(frame);
+    m_pCamera->Show(frame);
     m_analyzer.GetMetaData(m_labels);
-    m_frame = &frame;
+    m_pFrame = &frame;
   }
   void ShowUntil(int end) {
-    while (m_next < end)
-      Show(m_next++);
+    while (m_nNext < end)
+      Show(m_nNext++);
   }
   // A frame of the scene as it is now, whatever the people's time is.
-  void ShowNext() { Show(m_next++); }
+  void ShowNext() { Show(m_nNext++); }
 
   // The id that most of a person's pixels carry, 0 for none.
   int IdOf(int person) const {
     std::map<int, int> counts;
-    for (std::size_t p = 0; p < m_frame->labels.size(); ++p)
-      if (m_frame->labels[p] == person + 1) ++counts[m_labels.Data()[p]];
+    for (std::size_t p = 0; p < m_pFrame->labels.size(); ++p)
+      if (m_pFrame->labels[p] == person + 1) ++counts[m_labels.Data()[p]];
     int best = 0;
     for (const auto& [id, count] : counts)
       if (count > counts[best]) best = id;
@@ -45,25 +45,25 @@ protected:
   }
   int LabelledPixels() const {
     int count = 0;
-    for (std::size_t p = 0; p < m_frame->depth.size(); ++p)
+    for (std::size_t p = 0; p < m_pFrame->depth.size(); ++p)
       count += m_labels.Data()[p] != 0;
     return count;
   }
   XnPlane3D Floor() {
     XnPlane3D floor{};
-    m_floorStatus = m_analyzer.GetFloor(floor);
+    m_nFloorStatus = m_analyzer.GetFloor(floor);
     return floor;
   }
 
   Scene scene;
   xn::SceneAnalyzer m_analyzer;
   xn::SceneMetaData m_labels;
-  const Frame* m_frame = nullptr;
-  XnStatus m_floorStatus = XN_STATUS_OK;
-  int m_next = 0;
+  const Frame* m_pFrame = nullptr;
+  XnStatus m_nFloorStatus = XN_STATUS_OK;
+  int m_nNext = 0;
 
 private:
-  std::unique_ptr<TestCamera> m_camera;
+  std::unique_ptr<TestCamera> m_pCamera;
 };
 
 TEST_F(SceneTest, SomebodyWhoWalksInGetsTheFirstIdAndKeepsIt) {
@@ -71,11 +71,11 @@ TEST_F(SceneTest, SomebodyWhoWalksInGetsTheFirstIdAndKeepsIt) {
   ann.Wait(Second).WalkTo(0, 2700).Take(Psi(), 2 * Second).Wave(Right).WalkTo(2200, 2700);
   scene.people = {ann};
   int seen = 0, wrongFrames = 0;
-  while (m_next < ann.Length()) {
+  while (m_nNext < ann.Length()) {
     ShowNext();
-    const int pixels = m_frame->people[0].pixels;
+    const int pixels = m_pFrame->people[0].pixels;
     if (pixels == 0) {
-      EXPECT_EQ(LabelledPixels(), 0) << "nobody there in frame " << m_next;
+      EXPECT_EQ(LabelledPixels(), 0) << "nobody there in frame " << m_nNext;
       continue;
     }
     // 800 mm of a person at 2.7 m are 170 rows; the strip that shows first is narrow.
@@ -83,9 +83,9 @@ TEST_F(SceneTest, SomebodyWhoWalksInGetsTheFirstIdAndKeepsIt) {
     if (seen > 5) wrongFrames += IdOf(0) != 1;
 
     int behind = 0;
-    for (std::size_t p = 0; p < m_frame->depth.size(); ++p)
-      behind += m_labels.Data()[p] != 0 && m_frame->depth[p] > m_frame->people[0].joints[XN_SKEL_TORSO].Z + 450;
-    EXPECT_LE(behind * 100, LabelledPixels()) << "the label spills over the background in frame " << m_next;
+    for (std::size_t p = 0; p < m_pFrame->depth.size(); ++p)
+      behind += m_labels.Data()[p] != 0 && m_pFrame->depth[p] > m_pFrame->people[0].joints[XN_SKEL_TORSO].Z + 450;
+    EXPECT_LE(behind * 100, LabelledPixels()) << "the label spills over the background in frame " << m_nNext;
   }
   EXPECT_GT(seen, 100);
   EXPECT_EQ(wrongFrames, 0);
@@ -97,7 +97,7 @@ TEST_F(SceneTest, ABoxThatMovesIsNobody) {
   for (int i = 0; i < 100; ++i) {
     scene.boxes[0].x += 35;
     ShowNext();
-    ASSERT_EQ(LabelledPixels(), 0) << "frame " << m_next;
+    ASSERT_EQ(LabelledPixels(), 0) << "frame " << m_nNext;
   }
 }
 
@@ -158,7 +158,7 @@ TEST_F(SceneTest, ABumpedCameraStartsAnew) {
   scene.camera.pan = 4;
   for (int i = 0; i < 30; ++i) {
     ShowNext();
-    for (std::size_t p = 0; p < m_frame->depth.size(); ++p)
+    for (std::size_t p = 0; p < m_pFrame->depth.size(); ++p)
       ASSERT_LE(m_labels.Data()[p], 1) << "the moved room is taken for somebody, " << i << " frames after the bump";
   }
   ShowUntil(ann.Length());
@@ -210,8 +210,8 @@ TEST_P(FloorTest, IsFoundInTheFourthFrame) {
   for (int i = 0; i < 20; ++i) {
     ShowNext();
     const XnPlane3D floor = Floor();
-    const XnVector3D& expected = m_frame->floor.vNormal;
-    EXPECT_EQ(m_floorStatus, XN_STATUS_OK);
+    const XnVector3D& expected = m_pFrame->floor.vNormal;
+    EXPECT_EQ(m_nFloorStatus, XN_STATUS_OK);
     EXPECT_NEAR(floor.vNormal.X, expected.X, 0.02);
     EXPECT_NEAR(floor.vNormal.Y, expected.Y, 0.02);
     EXPECT_NEAR(floor.vNormal.Z, expected.Z, 0.02);
@@ -226,7 +226,7 @@ TEST_F(SceneTest, AWallIsNoFloor) {
   scene.room.back = 1300;  // fills the picture at 800 mm above the floor
   ShowUntil(Second);
   Floor();
-  EXPECT_NE(m_floorStatus, XN_STATUS_OK);
+  EXPECT_NE(m_nFloorStatus, XN_STATUS_OK);
 }
 
 }  // namespace

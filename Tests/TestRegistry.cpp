@@ -33,36 +33,36 @@ std::filesystem::path NewFolder() {
 
 }  // namespace
 
-TestRegistry::TestRegistry() : m_strBuildRegistry(std::getenv(Variable)), m_folder(NewFolder()) {
-  std::filesystem::create_directories((m_folder / ModuleList).parent_path());
+TestRegistry::TestRegistry() : m_strBuildRegistry(std::getenv(Variable)), m_strFolder(NewFolder()) {
+  std::filesystem::create_directories((m_strFolder / ModuleList).parent_path());
   std::ostringstream text;
   text << std::ifstream(std::filesystem::path(m_strBuildRegistry) / ModuleList).rdbuf();
   m_strModules = text.str();
   ForEachValue(m_strModules, "configDir", [&](std::string& value) {
     for (const char* table : {"s.dat", "h.dat"})
-      std::filesystem::copy_file(std::filesystem::path(value) / table, m_folder / table,
+      std::filesystem::copy_file(std::filesystem::path(value) / table, m_strFolder / table,
                                  std::filesystem::copy_options::overwrite_existing);
-    value = m_folder;
+    value = m_strFolder;
   });
   Write();
-  setenv(Variable, m_folder.c_str(), 1);
+  setenv(Variable, m_strFolder.c_str(), 1);
 }
 
 TestRegistry::~TestRegistry() {
   setenv(Variable, m_strBuildRegistry.c_str(), 1);
-  std::filesystem::remove_all(m_folder);
+  std::filesystem::remove_all(m_strFolder);
 }
 
 void TestRegistry::Write() const {
-  std::ofstream(m_folder / ModuleList) << m_strModules;
+  std::ofstream(m_strFolder / ModuleList) << m_strModules;
 }
 
 void TestRegistry::Configure(const std::string& fileName, const std::string& text) const {
-  std::ofstream(m_folder / fileName) << text;
+  std::ofstream(m_strFolder / fileName) << text;
 }
 
 void TestRegistry::Link(const std::filesystem::path& file) const {
-  std::filesystem::create_symlink(file, m_folder / file.filename());
+  std::filesystem::create_symlink(file, m_strFolder / file.filename());
 }
 
 void TestRegistry::AddModule(const std::filesystem::path& file) {
@@ -74,9 +74,9 @@ std::filesystem::path TestRegistry::CopyModule(const std::string& name) {
   const std::string file = "lib" + name + ".so";
   ForEachValue(m_strModules, "path", [&](std::string& path) {
     if (std::filesystem::path(path).filename() != file) return;
-    std::filesystem::copy_file(path, m_folder / file);
-    path = m_folder / file;
+    std::filesystem::copy_file(path, m_strFolder / file);
+    path = m_strFolder / file;
   });
   Write();
-  return m_folder;
+  return m_strFolder;
 }

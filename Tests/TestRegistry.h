@@ -24,6 +24,6 @@ private:
   void Write() const;
 
   std::string m_strBuildRegistry;
-  std::filesystem::path m_folder;
+  std::filesystem::path m_strFolder;
   std::string m_strModules;
 };

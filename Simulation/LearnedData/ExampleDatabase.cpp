@@ -36,12 +36,12 @@ public:
         if (Dot(point - frame.floor.ptPoint, frame.floor.vNormal) < lostSoleMm) continue;
         m_labels(x, y) = FigureLabel;
         m_box.Add(x, y);
-        m_depthSum += m_depth(x, y), ++m_nPixels;
+        m_nDepthSum += m_depth(x, y), ++m_nPixels;
       }
   }
 
   LbsInput Input() const {
-    const auto meanDepth = static_cast<float>(m_depthSum / std::max(m_nPixels, 1));
+    const auto meanDepth = static_cast<float>(m_nDepthSum / std::max(m_nPixels, 1));
     return {0, m_depth, m_shift, m_labels, m_depth.Bounds(), FigureLabel, m_box, {0, 0, meanDepth}};
   }
 
@@ -50,7 +50,7 @@ private:
   Array2D<uint16_t> m_shift;
   Array2D<uint16_t> m_labels;
   Rect2D m_box;
-  int m_depthSum = 0;
+  int m_nDepthSum = 0;
   int m_nPixels = 0;
 };
 

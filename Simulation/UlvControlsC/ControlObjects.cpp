@@ -41,8 +41,8 @@ ControlObjects& ControlObjects::Instance() {
 
 XnUInt64 ControlObjects::Create(std::string_view function, const std::string& name) {
   const std::lock_guard lock(m_mutex);
-  m_objects[++m_lastId] = {std::string(Family(function)), name, {}, {}};
-  return m_lastId;
+  m_objects[++m_nLastId] = {std::string(Family(function)), name, {}, {}};
+  return m_nLastId;
 }
 
 bool ControlObjects::Destroy(XnUInt64 id) {
@@ -70,8 +70,8 @@ ControlObjects::Values ControlObjects::GetProperty(XnUInt64 id, std::string_view
 
 XnUInt64 ControlObjects::Register(XnUInt64 id, std::string_view function, Callback callback) {
   const std::lock_guard lock(m_mutex);
-  m_objects.at(id).Registrations[++m_lastId] = {std::string(function), std::move(callback)};
-  return m_lastId;
+  m_objects.at(id).Registrations[++m_nLastId] = {std::string(function), std::move(callback)};
+  return m_nLastId;
 }
 
 bool ControlObjects::Unregister(XnUInt64 id, XnUInt64 handle) {
@@ -81,7 +81,7 @@ bool ControlObjects::Unregister(XnUInt64 id, XnUInt64 handle) {
 
 void ControlObjects::Record(const std::string& call) {
   std::unique_lock lock(m_mutex);
-  m_calls += call + "\n";
+  m_strCalls += call + "\n";
   const Callback fire = std::exchange(m_fireInNextCall, nullptr);
   lock.unlock();
   if (fire) {
@@ -91,7 +91,7 @@ void ControlObjects::Record(const std::string& call) {
 
 std::string ControlObjects::TakeCalls() {
   const std::lock_guard lock(m_mutex);
-  return std::exchange(m_calls, {});
+  return std::exchange(m_strCalls, {});
 }
 
 void ControlObjects::Fire(XnUInt64 id, const std::string& event, int times) {

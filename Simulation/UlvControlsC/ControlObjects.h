@@ -54,7 +54,7 @@ private:
 
   std::mutex m_mutex;  // not held while callbacks run
   std::map<XnUInt64, Object> m_objects;
-  XnUInt64 m_lastId = 0;  // of objects and registrations
-  std::string m_calls;
+  XnUInt64 m_nLastId = 0;  // of objects and registrations
+  std::string m_strCalls;
   Callback m_fireInNextCall;
 };

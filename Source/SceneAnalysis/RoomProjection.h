@@ -12,37 +12,37 @@ class RoomProjection {
 public:
   RoomProjection() = default;
   explicit RoomProjection(const WorldPointConverter& converter)
-      : m_converter(&converter), m_centerX(converter.Width() / 2), m_centerY(converter.Height() / 2) {}
+      : m_pConverter(&converter), m_nCenterX(converter.Width() / 2), m_nCenterY(converter.Height() / 2) {}
 
   // The turn, as cosine and sine with 10 fraction bits.
   static constexpr int TiltBits = 10;
-  void SetTilt(int cosine, int sine) { m_cosine = cosine, m_sine = sine; }
+  void SetTilt(int cosine, int sine) { m_nCosine = cosine, m_nSine = sine; }
 
-  const WorldPointConverter& Converter() const { return *m_converter; }
+  const WorldPointConverter& Converter() const { return *m_pConverter; }
 
-  int WorldX(int column, int depth) const { return Length(column - m_centerX, depth); }
-  int WorldY(int row, int depth) const { return Length(m_centerY - row, depth); }
+  int WorldX(int column, int depth) const { return Length(column - m_nCenterX, depth); }
+  int WorldY(int row, int depth) const { return Length(m_nCenterY - row, depth); }
   int Length(int pixels, int depth) const {
-    return RoundShift(int64_t{pixels} * m_converter->PixelSizeQ11(m_converter->ClampDepth(depth)),
+    return RoundShift(int64_t{pixels} * m_pConverter->PixelSizeQ11(m_pConverter->ClampDepth(depth)),
                       WorldPointConverter::SizeBits);
   }
 
-  int Column(int worldX, int depth) const { return Pixels(worldX, depth) + m_centerX; }
-  int Row(int worldY, int depth) const { return m_centerY - Pixels(worldY, depth); }
+  int Column(int worldX, int depth) const { return Pixels(worldX, depth) + m_nCenterX; }
+  int Row(int worldY, int depth) const { return m_nCenterY - Pixels(worldY, depth); }
   int Pixels(int length, int depth) const {
-    return RoundShift(int64_t{length} * m_converter->PixelsPerMmQ14(m_converter->ClampDepth(depth)),
+    return RoundShift(int64_t{length} * m_pConverter->PixelsPerMmQ14(m_pConverter->ClampDepth(depth)),
                       WorldPointConverter::PixelsPerMmBits);
   }
 
   int RoomY(int worldY, int depth) const { return RoomYQ10(worldY, depth) >> TiltBits; }
   int RoomZ(int worldY, int depth) const { return RoomZQ10(worldY, depth) >> TiltBits; }
-  int RoomYQ10(int worldY, int depth) const { return m_cosine * worldY + m_sine * depth; }
-  int RoomZQ10(int worldY, int depth) const { return m_cosine * depth - m_sine * worldY; }
+  int RoomYQ10(int worldY, int depth) const { return m_nCosine * worldY + m_nSine * depth; }
+  int RoomZQ10(int worldY, int depth) const { return m_nCosine * depth - m_nSine * worldY; }
 
 private:
-  const WorldPointConverter* m_converter = nullptr;
-  int m_centerX = 0;
-  int m_centerY = 0;
-  int m_cosine = 1 << TiltBits;
-  int m_sine = 0;
+  const WorldPointConverter* m_pConverter = nullptr;
+  int m_nCenterX = 0;
+  int m_nCenterY = 0;
+  int m_nCosine = 1 << TiltBits;
+  int m_nSine = 0;
 };

@@ -20,11 +20,11 @@ int LevelCode(int width) {
 }  // namespace
 
 void ScenePointsSource::Init(const std::string& recordingSource, int width, int height) {
-  m_width = width;
-  m_height = height;
-  m_fileName = recordingSource + ".point";
-  std::ifstream file(m_fileName);
-  m_recording = !file.is_open();
+  m_nWidth = width;
+  m_nHeight = height;
+  m_strFileName = recordingSource + ".point";
+  std::ifstream file(m_strFileName);
+  m_bRecording = !file.is_open();
   if (file.is_open()) ReadPointFile(file);
 }
 
@@ -32,7 +32,7 @@ void ScenePointsSource::ReadPointFile(std::istream& file) {
   std::string line;
   std::getline(file, line);
   // Points of coarser pictures stay as they are.
-  const int halvings = std::max(LevelCode(m_width) - std::clamp(std::atoi(line.c_str()), 0, 4), 0);
+  const int halvings = std::max(LevelCode(m_nWidth) - std::clamp(std::atoi(line.c_str()), 0, 4), 0);
   while (std::getline(file, line)) {
     const std::size_t blank = line.find(' ');
     if (blank == std::string::npos) continue;
@@ -42,23 +42,23 @@ void ScenePointsSource::ReadPointFile(std::istream& file) {
     std::string x, y;
     while (record.points.size() < MaxPoints && numbers >> x >> y) {
       const ScenePoint point = {std::atoi(x.c_str()) / (1 << halvings), std::atoi(y.c_str()) / (1 << halvings)};
-      if (0 <= point.x && point.x < m_width && 0 <= point.y && point.y < m_height) record.points.push_back(point);
+      if (0 <= point.x && point.x < m_nWidth && 0 <= point.y && point.y < m_nHeight) record.points.push_back(point);
     }
     if (!record.points.empty()) m_records.push_back(std::move(record));
   }
 }
 
 void ScenePointsSource::RecordPoints(int frameId, const ScenePoints& points) {
-  if (!m_recording || points.empty()) return;
+  if (!m_bRecording || points.empty()) return;
   m_records.push_back({frameId, points});
   if (!m_output.is_open()) {
-    m_output.open(m_fileName, std::ios::app);
+    m_output.open(m_strFileName, std::ios::app);
     if (!m_output) {
-      ReportError("SceneAnalyzer", "Can't write " + m_fileName);
-      m_recording = false;
+      ReportError("SceneAnalyzer", "Can't write " + m_strFileName);
+      m_bRecording = false;
       return;
     }
-    m_output << LevelCode(m_width) << std::endl;
+    m_output << LevelCode(m_nWidth) << std::endl;
   }
   m_output << frameId << ' ';
   for (const ScenePoint& point : points)

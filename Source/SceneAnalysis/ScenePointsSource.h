@@ -16,7 +16,7 @@ public:
   // For the recording with this path and pictures of this size.
   void Init(const std::string& recordingSource, int width, int height);
 
-  bool IsRecording() const { return m_recording; }
+  bool IsRecording() const { return m_bRecording; }
   void RecordPoints(int frameId, const ScenePoints& points);
 
   // The points of this very frame, when there is exactly one.
@@ -31,10 +31,10 @@ private:
   };
   void ReadPointFile(std::istream& file);
 
-  std::string m_fileName;
-  int m_width = 0;
-  int m_height = 0;
-  bool m_recording = false;
+  std::string m_strFileName;
+  int m_nWidth = 0;
+  int m_nHeight = 0;
+  bool m_bRecording = false;
   std::ofstream m_output;
   std::vector<Record> m_records;
   const ScenePoints m_none;

@@ -10,9 +10,9 @@ public:
     if (!found) {
       return false;
     }
-    m_constructor = env->GetMethodID(found, "<init>", constructorSignature);
-    m_class = m_constructor ? env->NewWeakGlobalRef(found) : nullptr;
-    return m_class != nullptr;
+    m_pConstructor = env->GetMethodID(found, "<init>", constructorSignature);
+    m_pClass = m_pConstructor ? env->NewWeakGlobalRef(found) : nullptr;
+    return m_pClass != nullptr;
   }
 
   template <typename... Arguments>
@@ -20,13 +20,13 @@ public:
     if (env->ExceptionCheck()) {
       return nullptr;
     }
-    const auto strong = static_cast<jclass>(env->NewLocalRef(m_class));
-    return strong ? env->NewObject(strong, m_constructor, arguments...) : nullptr;
+    const auto strong = static_cast<jclass>(env->NewLocalRef(m_pClass));
+    return strong ? env->NewObject(strong, m_pConstructor, arguments...) : nullptr;
   }
 
 private:
-  jweak m_class = nullptr;
-  jmethodID m_constructor = nullptr;
+  jweak m_pClass = nullptr;
+  jmethodID m_pConstructor = nullptr;
 };
 
 JavaClass LongClass;

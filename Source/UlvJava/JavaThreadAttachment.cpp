@@ -2,19 +2,19 @@
 
 std::atomic<JavaVM*> CachedJavaVM = nullptr;
 
-JavaThreadAttachment::JavaThreadAttachment() : m_vm(CachedJavaVM) {
-  if (!m_vm) {
+JavaThreadAttachment::JavaThreadAttachment() : m_pVm(CachedJavaVM) {
+  if (!m_pVm) {
     return;
   }
   void* env = nullptr;
-  if (m_vm->GetEnv(&env, JNI_VERSION_1_2) == JNI_EDETACHED) {
-    m_isAttachedHere = m_vm->AttachCurrentThread(&env, nullptr) == JNI_OK;
+  if (m_pVm->GetEnv(&env, JNI_VERSION_1_2) == JNI_EDETACHED) {
+    m_bAttachedHere = m_pVm->AttachCurrentThread(&env, nullptr) == JNI_OK;
   }
-  m_env = static_cast<JNIEnv*>(env);
+  m_pEnv = static_cast<JNIEnv*>(env);
 }
 
 JavaThreadAttachment::~JavaThreadAttachment() {
-  if (m_isAttachedHere) {
-    m_vm->DetachCurrentThread();
+  if (m_bAttachedHere) {
+    m_pVm->DetachCurrentThread();
   }
 }

@@ -15,10 +15,10 @@ public:
   JavaThreadAttachment(const JavaThreadAttachment&) = delete;
   JavaThreadAttachment& operator=(const JavaThreadAttachment&) = delete;
 
-  JNIEnv* Env() const { return m_env; }  // null without a virtual machine
+  JNIEnv* Env() const { return m_pEnv; }  // null without a virtual machine
 
 private:
-  JavaVM* m_vm;
-  JNIEnv* m_env = nullptr;
-  bool m_isAttachedHere = false;
+  JavaVM* m_pVm;
+  JNIEnv* m_pEnv = nullptr;
+  bool m_bAttachedHere = false;
 };

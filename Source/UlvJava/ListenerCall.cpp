@@ -17,31 +17,31 @@ void HandleException(JNIEnv* env) {
 
 }  // namespace
 
-ListenerCall::ListenerCall(void* context) : m_env(m_thread.Env()) {
+ListenerCall::ListenerCall(void* context) : m_pEnv(m_thread.Env()) {
   const NativeCall* call = NativeCall::Current();
-  if (!m_env || (call && call->HasException())) {
+  if (!m_pEnv || (call && call->HasException())) {
     return;
   }
   // A thread may stay in native code for long, and only then would the references of all its callbacks be freed.
-  m_hasFrame = m_env->PushLocalFrame(LocalReferences) == JNI_OK;
-  if (m_hasFrame) {
-    m_listener = FindListener(m_env, reinterpret_cast<std::uintptr_t>(context));
+  m_bHasFrame = m_pEnv->PushLocalFrame(LocalReferences) == JNI_OK;
+  if (m_bHasFrame) {
+    m_listener = FindListener(m_pEnv, reinterpret_cast<std::uintptr_t>(context));
   } else {
-    HandleException(m_env);
+    HandleException(m_pEnv);
   }
 }
 
 ListenerCall::~ListenerCall() {
-  if (m_hasFrame) {
-    m_env->PopLocalFrame(nullptr);
+  if (m_bHasFrame) {
+    m_pEnv->PopLocalFrame(nullptr);
   }
 }
 
 void ListenerCall::Invoke(const jvalue* arguments) {
-  if (!m_env->ExceptionCheck()) {
-    m_env->CallVoidMethodA(m_listener.Object, m_listener.Method, arguments);
+  if (!m_pEnv->ExceptionCheck()) {
+    m_pEnv->CallVoidMethodA(m_listener.Object, m_listener.Method, arguments);
   }
-  if (m_env->ExceptionCheck()) {
-    HandleException(m_env);
+  if (m_pEnv->ExceptionCheck()) {
+    HandleException(m_pEnv);
   }
 }

@@ -28,14 +28,14 @@ private:
   jvalue ToJava(XnUInt32 value) const { return {.i = static_cast<jint>(value)}; }
   jvalue ToJava(XnUInt64 value) const { return {.j = static_cast<jlong>(value)}; }
   jvalue ToJava(bool value) const { return {.z = value}; }
-  jvalue ToJava(const XnChar* text) const { return {.l = m_env->NewStringUTF(text)}; }
-  jvalue ToJava(const XnPoint3D* point) const { return {.l = NewPoint3D(m_env, *point)}; }
-  jvalue ToJava(const HandPointRecord* hand) const { return {.l = NewHandPointContext(m_env, *hand)}; }
+  jvalue ToJava(const XnChar* text) const { return {.l = m_pEnv->NewStringUTF(text)}; }
+  jvalue ToJava(const XnPoint3D* point) const { return {.l = NewPoint3D(m_pEnv, *point)}; }
+  jvalue ToJava(const HandPointRecord* hand) const { return {.l = NewHandPointContext(m_pEnv, *hand)}; }
 
   void Invoke(const jvalue* arguments);
 
   JavaThreadAttachment m_thread;
-  JNIEnv* m_env;
-  bool m_hasFrame = false;
+  JNIEnv* m_pEnv;
+  bool m_bHasFrame = false;
   JavaListener m_listener;
 };

@@ -6,17 +6,17 @@ thread_local NativeCall* CurrentCall = nullptr;
 
 }  // namespace
 
-NativeCall::NativeCall(JNIEnv* env) : m_env(env), m_outer(CurrentCall) {
+NativeCall::NativeCall(JNIEnv* env) : m_pEnv(env), m_pOuter(CurrentCall) {
   CurrentCall = this;
 }
 
 NativeCall::~NativeCall() {
-  CurrentCall = m_outer;
-  if (m_exception) {
-    if (!m_env->ExceptionCheck()) {
-      m_env->Throw(m_exception);
+  CurrentCall = m_pOuter;
+  if (m_pException) {
+    if (!m_pEnv->ExceptionCheck()) {
+      m_pEnv->Throw(m_pException);
     }
-    m_env->DeleteGlobalRef(m_exception);
+    m_pEnv->DeleteGlobalRef(m_pException);
   }
 }
 
@@ -25,7 +25,7 @@ NativeCall* NativeCall::Current() {
 }
 
 void NativeCall::SetExceptionAside() {
-  const jthrowable exception = m_env->ExceptionOccurred();
-  m_env->ExceptionClear();
-  m_exception = static_cast<jthrowable>(m_env->NewGlobalRef(exception));
+  const jthrowable exception = m_pEnv->ExceptionOccurred();
+  m_pEnv->ExceptionClear();
+  m_pException = static_cast<jthrowable>(m_pEnv->NewGlobalRef(exception));
 }

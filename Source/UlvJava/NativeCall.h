@@ -16,10 +16,10 @@ public:
 
   // Takes over the pending exception.
   void SetExceptionAside();
-  bool HasException() const { return m_exception != nullptr; }
+  bool HasException() const { return m_pException != nullptr; }
 
 private:
-  JNIEnv* m_env;
-  NativeCall* m_outer;
-  jthrowable m_exception = nullptr;
+  JNIEnv* m_pEnv;
+  NativeCall* m_pOuter;
+  jthrowable m_pException = nullptr;
 };

@@ -17,23 +17,23 @@ enum class State { Searching = -1, OnObject, Occluded, Outline, Lost };
 class March {
 public:
   March(State state, int reference, int startDepth)
-      : m_state(state), m_nReference(reference), m_nPrevious(startDepth) {}
+      : m_nState(state), m_nReference(reference), m_nPrevious(startDepth) {}
 
   void Step(int depth) {
-    m_state = Next(depth);
-    if (m_state == State::OnObject) m_nReference = depth;
+    m_nState = Next(depth);
+    if (m_nState == State::OnObject) m_nReference = depth;
     m_nPrevious = depth;
   }
-  bool HasEnded() const { return m_state == State::Outline || m_state == State::Lost; }
-  bool IsOnObject() const { return m_state == State::OnObject; }
-  bool IsAtOutline() const { return m_state == State::Outline; }
-  int Code() const { return static_cast<int>(m_state); }
+  bool HasEnded() const { return m_nState == State::Outline || m_nState == State::Lost; }
+  bool IsOnObject() const { return m_nState == State::OnObject; }
+  bool IsAtOutline() const { return m_nState == State::Outline; }
+  int Code() const { return static_cast<int>(m_nState); }
   int PreviousDepth() const { return m_nPrevious; }
 
 private:
   State Next(int depth) const {
     const bool hasReturned = depth != 0 && std::abs(depth - m_nReference) < ReturnStepMm;
-    switch (m_state) {
+    switch (m_nState) {
       case State::Searching:
         if (hasReturned) return State::OnObject;
         return depth != 0 && depth < m_nReference - ReturnStepMm ? State::Occluded : State::Searching;
@@ -44,11 +44,11 @@ private:
         if (depth == 0) return State::Lost;
         return hasReturned && depth > m_nPrevious + OutlineStepMm ? State::OnObject : State::Occluded;
       default:
-        return m_state;
+        return m_nState;
     }
   }
 
-  State m_state;
+  State m_nState;
   int m_nReference;  // the object's depth where the walk last was on it
   int m_nPrevious;
 };

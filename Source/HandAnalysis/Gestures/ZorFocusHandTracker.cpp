@@ -166,7 +166,7 @@ void ZorFocusHandTracker::Validate(const ZoDepthMapContainer& frame) {
                                        << " Num pixels passing filter=" << counts.free
                                        << " Total pixels in hand=" << counts.total
                                        << " Num validated pixels= " << counts.moved << " Pos " << m_position << '\n';
-    m_state = TrackerState::Inactive;
+    m_nState = TrackerState::Inactive;
   };
   if (static_cast<float>(m_focusSettings.minHandArea) > area) fail("too small area");
   if (counts.free > 0 && static_cast<float>(counts.moved) / static_cast<float>(counts.free) < MinMovedShare)

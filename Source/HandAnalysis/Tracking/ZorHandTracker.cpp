@@ -93,17 +93,17 @@ void ZorHandTracker::PrepareForSteps(const ZoDepthMapContainer& frame) {
   timer.Step(" - ZorHandTracker::BoxFilter time: ", XN_LOG_VERBOSE);
   // Smoothing has carried something over to the other hands.
   m_maps.KeepHand(m_scene.partition, m_nId, m_mapBox);
-  if (m_previousState == TrackerState::Lost) m_maps.FilterOutSmallRegions(frame, m_mapBox, m_position.Z);
+  if (m_nPreviousState == TrackerState::Lost) m_maps.FilterOutSmallRegions(frame, m_mapBox, m_position.Z);
   timer.Step(" - ZorHandTracker::FilterOutSmallRegionsFromCombinedProbabilityMap time: ", XN_LOG_VERBOSE);
 
   constexpr float MinProbableAreaMm2 = 1000.0f;
   if (m_maps.ProbableArea(frame, m_mapBox, m_search.depths, m_position.Z) < MinProbableAreaMm2) {
-    m_state = TrackerState::Lost;
+    m_nState = TrackerState::Lost;
     LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId << " low probability area";
   }
   timer.Step(" - ZorHandTracker::PrepareForSteps time: ", XN_LOG_VERBOSE);
 
-  if (m_previousState == TrackerState::Active && m_state == TrackerState::Active) ApplyMultipleTracking(frame);
+  if (m_nPreviousState == TrackerState::Active && m_nState == TrackerState::Active) ApplyMultipleTracking(frame);
 }
 
 void ZorHandTracker::ApplyMultipleTracking(const ZoDepthMapContainer& frame) {
@@ -132,7 +132,7 @@ void ZorHandTracker::ApplyMultipleTracking(const ZoDepthMapContainer& frame) {
   }
   const Choice choice = Choose(trips);
   m_fSearchScale = choice.scale;
-  m_previousState = m_state = choice.state;
+  m_nPreviousState = m_nState = choice.state;
   timer.Step(" MultipleTracking: ", XN_LOG_VERBOSE);
 }
 
@@ -149,7 +149,7 @@ void ZorHandTracker::StepToConvergence(const ZoDepthMapContainer& frame) {
   m_position = hand.position;
   m_search = hand.region;
   m_handBounds = hand.handBounds;
-  if (iterations < 0) m_state = TrackerState::Lost;
+  if (iterations < 0) m_nState = TrackerState::Lost;
 }
 
 bool ZorHandTracker::IsHead(const ZoDepthMapContainer& frame) {
@@ -162,12 +162,12 @@ bool ZorHandTracker::IsHead(const ZoDepthMapContainer& frame) {
 
 void ZorHandTracker::Validate(const ZoDepthMapContainer& frame) {
   constexpr int HeadCounterLimit = 5;
-  if (m_state != TrackerState::Active) return;
+  if (m_nState != TrackerState::Active) return;
 
   m_bHeadFound = m_trackerSettings.checkHeadDetector != 0 && ZoHeadDetector::DetectAtPosition(frame, m_position, true);
-  if (m_bHeadFound && m_previousState == TrackerState::Lost) {
+  if (m_bHeadFound && m_nPreviousState == TrackerState::Lost) {
     LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId << " head detected in lost state";
-    m_state = TrackerState::Lost;
+    m_nState = TrackerState::Lost;
     return;
   }
   if (m_bHeadFound && IsHead(frame)) {
@@ -175,7 +175,7 @@ void ZorHandTracker::Validate(const ZoDepthMapContainer& frame) {
     LogLine("HandTracker", XN_LOG_VERBOSE)
         << "Tracker ID " << m_nId << " head detected: counter=" << m_nHeadCounter << '/' << HeadCounterLimit;
     if (m_nHeadCounter >= HeadCounterLimit) {
-      m_previousState = m_state = TrackerState::Inactive;
+      m_nPreviousState = m_nState = TrackerState::Inactive;
       return;
     }
   }
@@ -185,14 +185,14 @@ void ZorHandTracker::Validate(const ZoDepthMapContainer& frame) {
   m_boundaryHistory.Push(isEnclosed ? 0 : 1);
   if (!isEnclosed) {
     LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId << " failed boundary check";
-    m_state = TrackerState::Lost;
+    m_nState = TrackerState::Lost;
   }
 }
 
 void ZorHandTracker::UpdateTrackerState(const ZoDepthMapContainer& frame) {
   ZorHandTrackerBase::UpdateTrackerState(frame);
   if (!m_bHeadFound) m_nHeadCounter = 0;
-  if (m_state != TrackerState::Active) return;
+  if (m_nState != TrackerState::Active) return;
   if (const std::optional<XnPoint3D> moved = m_segmenter.Track(frame, &m_scene.partition, m_position, m_nId)) {
     m_position = *moved;
     m_predictor.Reset(m_position, frame.timestamp);
@@ -200,7 +200,7 @@ void ZorHandTracker::UpdateTrackerState(const ZoDepthMapContainer& frame) {
 }
 
 void ZorHandTracker::TakeOver(const ZorHandTracker& finder) {
-  m_previousState = m_state = TrackerState::Active;
+  m_nPreviousState = m_nState = TrackerState::Active;
   m_position = finder.m_position;
   m_previousPosition = finder.m_previousPosition;
   m_predictor.ReplaceLast(finder.m_predictor.Last());

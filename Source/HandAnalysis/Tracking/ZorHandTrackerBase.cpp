@@ -45,39 +45,39 @@ void ZorHandTrackerBase::ReadConfig(const std::string& configPath, bool verbose)
 bool ZorHandTrackerBase::Activate(const ZoDepthMapContainer& frame, const XnPoint3D& position) {
   if (!std::isfinite(position.X) || !std::isfinite(position.Y) || !std::isfinite(position.Z) || position.Z <= 0)
     return false;
-  m_previousState = m_state = TrackerState::Active;
+  m_nPreviousState = m_nState = TrackerState::Active;
   m_position = position;
   m_predictor.Reset(position, frame.timestamp);
   return true;
 }
 
 void ZorHandTrackerBase::Stop() {
-  m_previousState = m_state = TrackerState::Inactive;
+  m_nPreviousState = m_nState = TrackerState::Inactive;
   m_predictor.Reset({0, 0, 0}, 0);
 }
 
 void ZorHandTrackerBase::ComputePredictionAndBounds(const ZoDepthMapContainer& frame) {
-  if (m_previousState == TrackerState::Inactive) return;
-  m_state = TrackerState::Active;
+  if (m_nPreviousState == TrackerState::Inactive) return;
+  m_nState = TrackerState::Active;
   const ZoLinearMotionPredictor::Prediction prediction = m_predictor.Predict(frame.timestamp);
   m_fPredictionRadius = prediction.radius;
   // A lost hand is searched where it was last seen, in a region that grows with the time.
-  m_position = m_previousState == TrackerState::Lost ? m_predictor.Last().position : prediction.position;
+  m_position = m_nPreviousState == TrackerState::Lost ? m_predictor.Last().position : prediction.position;
   CheckBounds(frame);
 }
 
 void ZorHandTrackerBase::Update(const ZoDepthMapContainer& frame) {
-  if (m_previousState == TrackerState::Inactive) return;
+  if (m_nPreviousState == TrackerState::Inactive) return;
   StageTimer timer("ZorTiming", "HandTrackerManager");
-  if (m_state == TrackerState::Active) PrepareForSteps(frame);
+  if (m_nState == TrackerState::Active) PrepareForSteps(frame);
   timer.Step(" - ZorHandTrackerBase::PrepareForSteps time: ", XN_LOG_VERBOSE);
-  if (m_state == TrackerState::Active) StepToConvergence(frame);
+  if (m_nState == TrackerState::Active) StepToConvergence(frame);
   timer.Step(" - ZorHandTrackerBase::StepToConvergence time: ", XN_LOG_VERBOSE);
-  if (m_state == TrackerState::Active) Validate(frame);
+  if (m_nState == TrackerState::Active) Validate(frame);
   timer.Step(" - ZorHandTrackerBase::Validate time: ", XN_LOG_VERBOSE);
   UpdateTrackerState(frame);
   timer.Step(" - ZorHandTrackerBase::UpdateTrackerState time: ", XN_LOG_VERBOSE);
-  m_previousState = m_state;
+  m_nPreviousState = m_nState;
   m_previousPosition = m_position;
 }
 
@@ -92,11 +92,11 @@ void ZorHandTrackerBase::StepToConvergence(const ZoDepthMapContainer& frame) {
 
 bool ZorHandTrackerBase::UpdateBoundsAndCenter(const ZoDepthMapContainer& frame) {
   CheckBounds(frame);
-  if (m_state != TrackerState::Active) return false;
+  if (m_nState != TrackerState::Active) return false;
   if (ComputeHandCenter(frame, m_position)) return true;
   LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId
                                          << " failed to compute hand center, changed to state 'lost'";
-  m_state = TrackerState::Lost;
+  m_nState = TrackerState::Lost;
   return false;
 }
 
@@ -105,16 +105,16 @@ void ZorHandTrackerBase::CheckBounds(const ZoDepthMapContainer& frame) {
       ComputeSearchRegion(frame, m_position, m_fPredictionRadius, m_predictor.Last().position, m_settings.search);
   if (!m_search.IsEmpty()) return;
   LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId << " empty bounds, changed to state 'lost'";
-  m_state = TrackerState::Lost;
+  m_nState = TrackerState::Lost;
 }
 
 void ZorHandTrackerBase::UpdateTrackerState(const ZoDepthMapContainer& frame) {
-  if (m_state == TrackerState::Active) {
+  if (m_nState == TrackerState::Active) {
     m_predictor.Update(m_position, frame.timestamp);
-  } else if (m_state == TrackerState::Lost) {
+  } else if (m_nState == TrackerState::Lost) {
     m_position = m_predictor.Last().position;
     if (Seconds(m_predictor.Last().time, frame.timestamp) > m_settings.lostTimeLimit) {
-      m_state = TrackerState::Inactive;
+      m_nState = TrackerState::Inactive;
       LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId << " changed to state 'inactive'";
     }
   }

@@ -41,9 +41,9 @@ public:
 
   uint32_t GetID() const { return m_nId; }
   void SetID(uint32_t id) { m_nId = id; }
-  TrackerState PreviousState() const { return m_previousState; }  // as the last frame ended
-  TrackerState State() const { return m_state; }                  // of the frame that is being worked on
-  void SetState(TrackerState state) { m_state = state; }
+  TrackerState PreviousState() const { return m_nPreviousState; }  // as the last frame ended
+  TrackerState State() const { return m_nState; }                  // of the frame that is being worked on
+  void SetState(TrackerState state) { m_nState = state; }
   const XnPoint3D& Position() const { return m_position; }
   const ZoLinearMotionPredictor& Predictor() const { return m_predictor; }
   const Rect2D& PixelBounds() const { return m_search.pixels; }
@@ -69,8 +69,8 @@ protected:
 
   HandTrackerBaseSettings m_settings;
   uint32_t m_nId = 0;
-  TrackerState m_previousState = TrackerState::Inactive;
-  TrackerState m_state = TrackerState::Inactive;
+  TrackerState m_nPreviousState = TrackerState::Inactive;
+  TrackerState m_nState = TrackerState::Inactive;
   XnPoint3D m_position = {0, 0, 0};  // mm
   XnPoint3D m_previousPosition = {0, 0, 0};
   ZoLinearMotionPredictor m_predictor;

@@ -13,7 +13,7 @@ bool ZorSatelliteTracker::StartAsSatellite(const ZoDepthMapContainer& frame) {
 
 void ZorSatelliteTracker::PrepareForSteps(const ZoDepthMapContainer& frame) {
   if (Maps().MapOf(frame) == nullptr)
-    m_state = TrackerState::Lost;
+    m_nState = TrackerState::Lost;
   else
     ApplyMultipleTracking(frame);
 }

@@ -39,9 +39,9 @@ std::array<AxisParabola, 3> FitSample(std::span<const TimedPoint> points, const 
 }  // namespace
 
 uint32_t MultiplyWithCarry::Next() {
-  m_z = 36969 * (m_z & 0xFFFF) + (m_z >> 16);
-  m_w = 18000 * (m_w & 0xFFFF) + (m_w >> 16);
-  return (m_z << 16) + (m_w & 0xFFFF);
+  m_nZ = 36969 * (m_nZ & 0xFFFF) + (m_nZ >> 16);
+  m_nW = 18000 * (m_nW & 0xFFFF) + (m_nW >> 16);
+  return (m_nZ << 16) + (m_nW & 0xFFFF);
 }
 
 std::optional<FittedTrajectory> FitTrajectory(std::span<const TimedPoint> points, uint32_t seed) {

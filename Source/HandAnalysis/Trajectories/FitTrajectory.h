@@ -10,12 +10,12 @@
 class MultiplyWithCarry {
 public:
   MultiplyWithCarry() = default;
-  explicit MultiplyWithCarry(uint32_t w) : m_w(w) {}
+  explicit MultiplyWithCarry(uint32_t w) : m_nW(w) {}
   uint32_t Next();
 
 private:
-  uint32_t m_w = 521288629;
-  uint32_t m_z = 362436069;
+  uint32_t m_nW = 521288629;
+  uint32_t m_nZ = 362436069;
 };
 
 // The parabolas that most of the points agree with, found by trying random samples; the same seed gives the same fit.

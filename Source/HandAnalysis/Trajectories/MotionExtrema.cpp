@@ -48,7 +48,7 @@ std::pair<int64_t, int64_t> NearestTwo(const FittedTrajectory& span, const Roots
 }  // namespace
 
 MotionExtrema::MotionExtrema(Axis axis, float minSwing)
-    : m_axis(axis), m_coordinate(Coordinates[axis]), m_fMinSwing(minSwing) {}
+    : m_nAxis(axis), m_coordinate(Coordinates[axis]), m_fMinSwing(minSwing) {}
 
 void MotionExtrema::Update(const FittedMotion& motion) {
   const std::span<const FittedTrajectory> newest = std::span(motion.Spans()).last(2);
@@ -71,7 +71,7 @@ void MotionExtrema::Update(const FittedMotion& motion) {
 void MotionExtrema::AddExtremaOf(const FittedTrajectory& span, int64_t notBefore) {
   if (span.t0 >= notBefore) m_list.push_back(ComputeExtremum(span, span.t0, TrajectoryExtremum::Boundary));
 
-  const AxisParabola& parabola = span.axes[m_axis];
+  const AxisParabola& parabola = span.axes[m_nAxis];
   if (parabola.a != 0) {
     const float vertex = parabola.Vertex();
     const int64_t t = span.tBase + ToMicroseconds(vertex);
@@ -86,10 +86,10 @@ void MotionExtrema::AddExtremaOf(const FittedTrajectory& span, int64_t notBefore
 // The extremum lasts as long as the coordinate stays within a quarter of the swing of its value at t.
 TrajectoryExtremum MotionExtrema::ComputeExtremum(const FittedTrajectory& span, int64_t t,
                                                   TrajectoryExtremum::Kind kind) const {
-  const AxisParabola& parabola = span.axes[m_axis];
+  const AxisParabola& parabola = span.axes[m_nAxis];
   if (parabola.a == 0 && parabola.b == 0) return {span.t0, span.t1, span.PositionAt(span.t0), kind};
 
-  const float value = span.ValueAt(m_axis, t);
+  const float value = span.ValueAt(m_nAxis, t);
   Roots roots;
   AddTimesOfValue(parabola, value - 0.25f * m_fMinSwing, roots);
   AddTimesOfValue(parabola, value + 0.25f * m_fMinSwing, roots);

@@ -40,7 +40,7 @@ private:
   void RemoveMonotonicExtrema(std::size_t first);
   void MergeCloseExtrema(std::size_t first, std::size_t end, const FittedMotion& motion);
 
-  Axis m_axis;
+  Axis m_nAxis;
   float XnPoint3D::*m_coordinate;
   float m_fMinSwing;
   std::vector<TrajectoryExtremum> m_list;

@@ -51,17 +51,17 @@ public:
 
   // For a frame with this many components; more than the table holds are no components.
   void Reset(int count) {
-    m_count = std::min(count, Capacity - 1);
-    std::fill_n(m_components.begin(), m_count + 1, Component());
+    m_nCount = std::min(count, Capacity - 1);
+    std::fill_n(m_components.begin(), m_nCount + 1, Component());
   }
 
   // One more component, as long as there is room.
   void Append(const Component& component) {
-    if (m_count + 1 < Capacity) m_components[++m_count] = component;
+    if (m_nCount + 1 < Capacity) m_components[++m_nCount] = component;
   }
 
-  int Count() const { return m_count; }
-  bool Contains(int label) const { return 1 <= label && label <= m_count; }
+  int Count() const { return m_nCount; }
+  bool Contains(int label) const { return 1 <= label && label <= m_nCount; }
   Component& operator[](int label) { return m_components[label]; }
   const Component& operator[](int label) const { return m_components[label]; }
 
@@ -70,5 +70,5 @@ public:
 
 private:
   std::vector<Component> m_components;
-  int m_count = 0;
+  int m_nCount = 0;
 };

@@ -39,15 +39,15 @@ bool Replaces(const FloorPlane& higher, const FloorPlane& lower) {
 
 void FloorDetector::Init(const ShiftTables& tables, const WorldPointConverter& converter,
                          const WorldPointConverter& gridConverter, bool useSSE) {
-  m_useSSE = useSSE;
+  m_bUseSSE = useSSE;
   m_geometry = FloorGeometry(tables, converter);
   m_search.Init(tables, gridConverter, useSSE);
   for (FloorPlane* floor : {&m_floor, &m_candidate, &m_refit}) {
     *floor = FloorPlane();
     floor->mask.Assign(converter.Height(), converter.Width(), 0);
   }
-  m_valid = false;
-  m_bestScore = NoScore;
+  m_bValid = false;
+  m_fBestScore = NoScore;
 }
 
 void FloorDetector::OpenProfile(const std::string& path) {
@@ -58,18 +58,18 @@ void FloorDetector::OpenProfile(const std::string& path) {
 
 void FloorDetector::Update(ConstMap background, ConstMap shift, bool backgroundReset, const ScenePoints& points) {
   m_region.Set(points, m_geometry.Width(), m_geometry.Height());
-  if (m_valid) {
+  if (m_bValid) {
     m_profile.Skip(5);
     Keep(background, backgroundReset);
   } else {
     Search(background);
     m_profile.Skip(9);
   }
-  if (m_valid)
+  if (m_bValid)
     MarkFrame(shift);
   else
     m_floor.mask.Fill(0);
-  m_profile.EndRow(m_valid);
+  m_profile.EndRow(m_bValid);
 }
 
 void FloorDetector::Keep(ConstMap background, bool backgroundReset) {
@@ -82,21 +82,21 @@ void FloorDetector::Keep(ConstMap background, bool backgroundReset) {
   m_profile.Skip(5);
   RefitPlane(background, m_floor, m_refit);
   MarkFloor(background, m_refit);
-  if (m_refit.score <= m_bestScore) return;
+  if (m_refit.score <= m_fBestScore) return;
   if (m_refit.IsLevel()) {
-    m_bestScore = m_refit.score;
+    m_fBestScore = m_refit.score;
     std::swap(m_floor, m_refit);
   } else {
-    m_bestScore = NoScore;
-    m_valid = m_floor.valid = false;
+    m_fBestScore = NoScore;
+    m_bValid = m_floor.valid = false;
   }
 }
 
 void FloorDetector::Search(ConstMap background) {
-  m_bestScore = NoScore;
+  m_fBestScore = NoScore;
   FullSearch(background);
-  m_valid = m_floor.valid;
-  if (m_valid) m_bestScore = m_floor.score;
+  m_bValid = m_floor.valid;
+  if (m_bValid) m_fBestScore = m_floor.score;
 }
 
 // The lowest plane need not be the floor: patches across the foot of a wall look like one below it. The background
@@ -140,8 +140,8 @@ void FloorDetector::MarkFloor(ConstMap background, FloorPlane& floor) const {
 
   FloorCounts& counts = floor.counts;
   for (int y = static_cast<int>(std::min<int64_t>(firstRow, height)); y < endRow; ++y) {
-    const FloorCounts row = KERNEL_CALL(m_useSSE, MarkFloorRow(background.Row(y), m_region.Row(y), width, plane.Row(y),
-                                                               m_geometry.FarthestShift(), floor.mask.Row(y)));
+    const FloorCounts row = KERNEL_CALL(m_bUseSSE, MarkFloorRow(background.Row(y), m_region.Row(y), width, plane.Row(y),
+                                                                m_geometry.FarthestShift(), floor.mask.Row(y)));
     counts.onFloor += row.onFloor;
     counts.below += row.below;
   }
@@ -155,7 +155,7 @@ void FloorDetector::RefitPlane(ConstMap background, const FloorPlane& from, Floo
   floor.plane = {};
   PlaneFit fit;
   for (int y = 0; y < from.mask.Rows(); ++y)
-    fit.Add(y, KERNEL_CALL(m_useSSE,
+    fit.Add(y, KERNEL_CALL(m_bUseSSE,
                            SumMarkedRow(background.Row(y), m_region.Row(y), from.mask.Row(y), from.mask.Columns())));
   if (fit.Count() < 3) return;
   if (const std::optional<ShiftPlane> plane = fit.Solve()) {
@@ -168,5 +168,5 @@ void FloorDetector::RefitPlane(ConstMap background, const FloorPlane& from, Floo
 void FloorDetector::MarkFrame(ConstMap shift) {
   const FixedPlane plane(m_floor.plane);
   for (int y = 0; y < shift.Height(); ++y)
-    KERNEL_CALL(m_useSSE, MarkFrameRow(shift.Row(y), shift.Width(), plane.Row(y), m_floor.mask.Row(y)));
+    KERNEL_CALL(m_bUseSSE, MarkFrameRow(shift.Row(y), shift.Width(), plane.Row(y), m_floor.mask.Row(y)));
 }

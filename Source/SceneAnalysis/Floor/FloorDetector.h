@@ -22,7 +22,7 @@ public:
   // backgroundReset is set; three and more scene points bound the part of the picture in which the floor lies.
   void Update(ConstMap background, ConstMap shift, bool backgroundReset, const ScenePoints& points);
 
-  bool IsValid() const { return m_valid; }
+  bool IsValid() const { return m_bValid; }
   const XnPoint3D& Point() const { return m_floor.point; }     // on the floor, mm
   const XnVector3D& Normal() const { return m_floor.normal; }  // up, of length 1
   ConstMap Mask() const { return m_floor.mask; }               // not 0 on this frame's pixels of the floor
@@ -42,8 +42,8 @@ private:
   FloorPlane m_floor;      // the current one
   FloorPlane m_candidate;  // found by a search
   FloorPlane m_refit;      // may take the place of one of these
-  bool m_useSSE = true;
-  bool m_valid = false;
-  float m_bestScore = 0;
+  bool m_bUseSSE = true;
+  bool m_bValid = false;
+  float m_fBestScore = 0;
   ProfileFile m_profile;
 };

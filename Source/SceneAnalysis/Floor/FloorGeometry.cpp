@@ -15,20 +15,20 @@ int32_t Round(float value) {
 }  // namespace
 
 FloorGeometry::FloorGeometry(const ShiftTables& tables, const WorldPointConverter& converter)
-    : m_width(converter.Width()),
-      m_height(converter.Height()),
-      m_farthestShift(tables.DepthToShift(FarthestFloor)),
-      m_infinity(4 * tables.EmitterDistance() / tables.ZeroPlanePixelSize() + 801.5f),
-      m_scale(tables.ZeroPlanePixelSize() / (tables.ZeroPlaneDistance() * 40 * tables.EmitterDistance())),
-      m_pixelFactor(converter.PixelSizeFactor()),
-      m_centerX(converter.CenterX()),
-      m_centerY(converter.CenterY()),
-      m_referenceDepth(tables.ShiftToDepthF(ReferenceShift)) {
+    : m_nWidth(converter.Width()),
+      m_nHeight(converter.Height()),
+      m_nFarthestShift(tables.DepthToShift(FarthestFloor)),
+      m_fInfinity(4 * tables.EmitterDistance() / tables.ZeroPlanePixelSize() + 801.5f),
+      m_fScale(tables.ZeroPlanePixelSize() / (tables.ZeroPlaneDistance() * 40 * tables.EmitterDistance())),
+      m_fPixelFactor(converter.PixelSizeFactor()),
+      m_fCenterX(converter.CenterX()),
+      m_fCenterY(converter.CenterY()),
+      m_fReferenceDepth(tables.ShiftToDepthF(ReferenceShift)) {
   for (int shift = 0; shift < tables.ShiftCount(); ++shift) {
-    const float offset = m_infinity - static_cast<float>(shift);
-    m_slope.push_back(Round(1 / m_pixelFactor * TableScale * m_scale * offset));
-    m_offset.push_back(Round(m_scale * TableScale * -offset));
-    m_squaredOffset.push_back(Round(m_scale * TableScale * offset * offset));
+    const float offset = m_fInfinity - static_cast<float>(shift);
+    m_slope.push_back(Round(1 / m_fPixelFactor * TableScale * m_fScale * offset));
+    m_offset.push_back(Round(m_fScale * TableScale * -offset));
+    m_squaredOffset.push_back(Round(m_fScale * TableScale * offset * offset));
   }
 }
 
@@ -40,12 +40,12 @@ void FloorGeometry::CalcFloor(FloorPlane& floor) const {
     floor.point = {1, 1, 1};
     return;
   }
-  const auto column = static_cast<float>(m_width / 2);
+  const auto column = static_cast<float>(m_nWidth / 2);
   const float row = (ReferenceShift - c - a * column) / b;
-  const float fromMiddle = row - static_cast<float>(m_height / 2);
-  const float offset = m_infinity - ReferenceShift;
-  const float side = m_scale * offset / m_pixelFactor;
-  XnVector3D normal = {a * side, -b * side, -m_scale * offset * offset - m_scale * offset * b * fromMiddle};
+  const float fromMiddle = row - static_cast<float>(m_nHeight / 2);
+  const float offset = m_fInfinity - ReferenceShift;
+  const float side = m_fScale * offset / m_fPixelFactor;
+  XnVector3D normal = {a * side, -b * side, -m_fScale * offset * offset - m_fScale * offset * b * fromMiddle};
   const float length = std::sqrt(normal.X * normal.X + normal.Y * normal.Y + normal.Z * normal.Z);
   if (length > 1e-8f)
     normal = {normal.X / length, normal.Y / length, normal.Z / length};
@@ -53,8 +53,8 @@ void FloorGeometry::CalcFloor(FloorPlane& floor) const {
     normal = {1, 0, 0};
   if (normal.Y < 0) normal = {-normal.X, -normal.Y, -normal.Z};
   floor.normal = normal;
-  floor.point = {(column - m_centerX) * m_pixelFactor * m_referenceDepth,
-                 (m_centerY - row) * m_pixelFactor * m_referenceDepth, m_referenceDepth};
+  floor.point = {(column - m_fCenterX) * m_fPixelFactor * m_fReferenceDepth,
+                 (m_fCenterY - row) * m_fPixelFactor * m_fReferenceDepth, m_fReferenceDepth};
 }
 
 FloorGeometry::Direction FloorGeometry::SurfaceNormal(int x, int y, int shift, int left, int above,

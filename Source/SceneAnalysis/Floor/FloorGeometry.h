@@ -14,9 +14,9 @@ public:
   // For pictures of the converter's size.
   FloorGeometry(const ShiftTables& tables, const WorldPointConverter& converter);
 
-  int Width() const { return m_width; }
-  int Height() const { return m_height; }
-  int FarthestShift() const { return m_farthestShift; }  // of a floor that can be told from noise
+  int Width() const { return m_nWidth; }
+  int Height() const { return m_nHeight; }
+  int FarthestShift() const { return m_nFarthestShift; }  // of a floor that can be told from noise
 
   // The world point and the normal of a plane; one that runs along the rows is no valid floor.
   void CalcFloor(FloorPlane& floor) const;
@@ -29,11 +29,11 @@ public:
   Direction SurfaceNormal(int x, int y, int shift, int left, int above, int distance) const;
 
 private:
-  int m_width = 0, m_height = 0;
-  int m_farthestShift = 0;
+  int m_nWidth = 0, m_nHeight = 0;
+  int m_nFarthestShift = 0;
   // The depth z of a shift s is 1 / (m_scale * (m_infinity - s)).
-  float m_infinity = 0, m_scale = 0;
-  float m_pixelFactor = 0, m_centerX = 0, m_centerY = 0;
-  float m_referenceDepth = 0;                               // at ReferenceShift
+  float m_fInfinity = 0, m_fScale = 0;
+  float m_fPixelFactor = 0, m_fCenterX = 0, m_fCenterY = 0;
+  float m_fReferenceDepth = 0;                              // at ReferenceShift
   std::vector<int32_t> m_slope, m_offset, m_squaredOffset;  // by shift, with 14 fraction bits
 };

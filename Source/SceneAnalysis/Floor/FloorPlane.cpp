@@ -1,7 +1,8 @@
 #include "SceneAnalysis/Floor/FloorPlane.h"
 
 std::optional<ShiftPlane> PlaneFit::Solve() const {
-  const double xx = m_xx, xy = m_xy, yy = m_yy, x = m_x, y = m_y, n = m_n, xs = m_xs, ys = m_ys, s = m_s;
+  const double xx = m_sums.xx, xy = m_sums.xy, yy = m_sums.yy, x = m_sums.x, y = m_sums.y, n = m_sums.n, xs = m_sums.xs,
+               ys = m_sums.ys, s = m_sums.s;
   // The symmetric matrix (xx xy x; xy yy y; x y n), inverted by its adjugate.
   const double i00 = yy * n - y * y, i01 = x * y - xy * n, i02 = xy * y - x * yy;
   const double i11 = xx * n - x * x, i12 = xy * x - xx * y, i22 = xx * yy - xy * xy;

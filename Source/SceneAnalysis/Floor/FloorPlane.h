@@ -20,23 +20,28 @@ public:
   void Add(int x, int y, int shift) { Change(x, y, shift, 1); }
   void Remove(int x, int y, int shift) { Change(x, y, shift, -1); }
   void Add(int y, const RowSums& row) {
-    m_xx += row.xx, m_xy += int64_t{y} * row.x, m_yy += int64_t{y} * y * row.n;
-    m_x += row.x, m_y += int64_t{y} * row.n, m_n += row.n;
-    m_xs += row.xShift, m_ys += int64_t{y} * row.shift, m_s += row.shift;
+    m_sums.xx += row.xx, m_sums.xy += int64_t{y} * row.x, m_sums.yy += int64_t{y} * y * row.n;
+    m_sums.x += row.x, m_sums.y += int64_t{y} * row.n, m_sums.n += row.n;
+    m_sums.xs += row.xShift, m_sums.ys += int64_t{y} * row.shift, m_sums.s += row.shift;
   }
 
-  int64_t Count() const { return m_n; }
+  int64_t Count() const { return m_sums.n; }
   // None when the pixels do not span a plane.
   std::optional<ShiftPlane> Solve() const;
 
 private:
   void Change(int64_t x, int64_t y, int64_t s, int sign) {
-    m_xx += sign * x * x, m_xy += sign * x * y, m_yy += sign * y * y;
-    m_x += sign * x, m_y += sign * y, m_n += sign;
-    m_xs += sign * x * s, m_ys += sign * y * s, m_s += sign * s;
+    m_sums.xx += sign * x * x, m_sums.xy += sign * x * y, m_sums.yy += sign * y * y;
+    m_sums.x += sign * x, m_sums.y += sign * y, m_sums.n += sign;
+    m_sums.xs += sign * x * s, m_sums.ys += sign * y * s, m_sums.s += sign * s;
   }
 
-  int64_t m_xx = 0, m_xy = 0, m_yy = 0, m_x = 0, m_y = 0, m_n = 0, m_xs = 0, m_ys = 0, m_s = 0;
+  // Over all pixels, of their column x, row y and shift s.
+  struct Sums {
+    int64_t n = 0, x = 0, y = 0, s = 0;
+    int64_t xx = 0, xy = 0, yy = 0, xs = 0, ys = 0;
+  };
+  Sums m_sums;
 };
 
 // A candidate for the floor, with what speaks for it in the background.

@@ -22,7 +22,7 @@ constexpr int Removed = -1;     // in place of a candidate's offset
 }  // namespace
 
 void FloorPlaneSearch::Init(const ShiftTables& tables, const WorldPointConverter& gridConverter, bool useSSE) {
-  m_useSSE = useSSE;
+  m_bUseSSE = useSSE;
   m_areaAtShift.resize(tables.ShiftCount());
   for (int shift = 0; shift < tables.ShiftCount(); ++shift)
     m_areaAtShift[shift] = gridConverter.PixelAreaQ7(tables.ShiftToDepth(shift));
@@ -35,17 +35,17 @@ void FloorPlaneSearch::Init(const ShiftTables& tables, const WorldPointConverter
 
 bool FloorPlaneSearch::FindPlane(const FloorGeometry& geometry, FloorPlane& floor) {
   while (const std::optional<Peak> peak = FindPeak()) {
-    m_endBin = peak->bin;
+    m_nEndBin = peak->bin;
     if (TrimmedFit(geometry, *peak, floor)) return true;
   }
   return false;
 }
 
 void FloorPlaneSearch::Start(ConstMap background, const FloorGeometry& geometry, const RegionMask& region) {
-  m_endBin = Bins - 1;
-  m_step = background.Width() / Columns;
-  KERNEL_CALL(m_useSSE, DownscaleDepth(background.Data(), m_background.Data(), background.Width(), background.Height(),
-                                       m_step, Rows));
+  m_nEndBin = Bins - 1;
+  m_nStep = background.Width() / Columns;
+  KERNEL_CALL(m_bUseSSE, DownscaleDepth(background.Data(), m_background.Data(), background.Width(), background.Height(),
+                                        m_nStep, Rows));
   FindPatches(geometry);
   DropPatches(region);
   CollectCandidates();
@@ -54,7 +54,7 @@ void FloorPlaneSearch::Start(ConstMap background, const FloorGeometry& geometry,
 // Fills in the offsets of the patches that face up, each at three of its corners.
 void FloorPlaneSearch::FindPatches(const FloorGeometry& geometry) {
   std::fill(m_offsets.Row(FirstRow), m_offsets.end(), uint16_t{0});
-  const int distance = PatchSize * m_step;  // pixels
+  const int distance = PatchSize * m_nStep;  // pixels
   for (int row = FirstRow; row < Rows; ++row)
     for (int column = PatchSize; column < Columns; ++column) {
       const int shift = m_background(column, row);
@@ -62,7 +62,7 @@ void FloorPlaneSearch::FindPatches(const FloorGeometry& geometry) {
       const int above = m_background(column, row - PatchSize);
       const int dl = left - shift, da = above - shift;
       if (shift == 0 || left == 0 || above == 0 || std::abs(dl) > MaxPatchStep || std::abs(da) > MaxPatchStep) continue;
-      const int x = m_step * column - geometry.Width() / 2, y = m_step * row - geometry.Height() / 2;
+      const int x = m_nStep * column - geometry.Width() / 2, y = m_nStep * row - geometry.Height() / 2;
       const auto [nx, ny, nz] = geometry.SurfaceNormal(x, y, shift, left, above, distance);
       if (ny < 1 || ny * ny <= (nx * nx + ny * ny + nz * nz) / 2) continue;  // faces up, within 45 degrees
 
@@ -81,10 +81,10 @@ void FloorPlaneSearch::FindPatches(const FloorGeometry& geometry) {
 void FloorPlaneSearch::DropPatches(const RegionMask& region) {
   for (int row = FirstRow; row < Rows; ++row)
     for (int column = 0; column < Columns; ++column)
-      if (!region.Contains(m_step * column, m_step * row)) m_offsets(column, row) = 0;
+      if (!region.Contains(m_nStep * column, m_nStep * row)) m_offsets(column, row) = 0;
   const Rect2D lowerThird = {0, FirstRow, Columns - 1, Rows - 1};
-  KERNEL_CALL(m_useSSE, DepthRowKernelSSE(m_offsets.Data(), m_scratch.Data(), Columns, lowerThird, 3, 3));
-  KERNEL_CALL(m_useSSE, DepthRowKernelSSEMax(m_scratch.Data(), m_offsets.Data(), Columns, lowerThird, 3, 3));
+  KERNEL_CALL(m_bUseSSE, DepthRowKernelSSE(m_offsets.Data(), m_scratch.Data(), Columns, lowerThird, 3, 3));
+  KERNEL_CALL(m_bUseSSE, DepthRowKernelSSEMax(m_scratch.Data(), m_offsets.Data(), Columns, lowerThird, 3, 3));
 }
 
 void FloorPlaneSearch::CollectCandidates() {
@@ -94,7 +94,7 @@ void FloorPlaneSearch::CollectCandidates() {
     for (int column = PatchSize; column < Columns; ++column) {
       const int offset = m_offsets(column, row);
       if (offset == 0) continue;
-      m_candidates.push_back({offset, m_step * column, m_step * row, m_background(column, row)});
+      m_candidates.push_back({offset, m_nStep * column, m_nStep * row, m_background(column, row)});
       m_histogram[std::min(offset / BinWidth, Bins - 1)] += AreaOf(m_candidates.back());
     }
 }
@@ -107,7 +107,7 @@ int64_t FloorPlaneSearch::AreaOf(const Candidate& candidate) const {
 std::optional<FloorPlaneSearch::Peak> FloorPlaneSearch::FindPeak() const {
   std::optional<Peak> best;
   int64_t bestSum = 0;
-  for (int bin = 1; bin < m_endBin; ++bin) {
+  for (int bin = 1; bin < m_nEndBin; ++bin) {
     if (m_histogram[bin] <= m_histogram[bin - 1] || m_histogram[bin] <= m_histogram[bin + 1]) continue;
     int first = bin, last = bin;
     int64_t sum = m_histogram[bin];

@@ -44,13 +44,13 @@ private:
   int64_t AreaOf(const Candidate& candidate) const;
 
   static constexpr int Bins = 100;
-  bool m_useSSE = true;
+  bool m_bUseSSE = true;
   std::vector<int32_t> m_areaAtShift;  // of a patch, mm2 with WorldPointConverter::AreaBits fraction bits
-  int m_step = 1;                      // pixels of the background from cell to cell
+  int m_nStep = 1;                     // pixels of the background from cell to cell
   Array2D<uint16_t> m_background, m_offsets, m_scratch;
   std::vector<Candidate> m_candidates;
   std::vector<Candidate> m_selected;            // those of a peak
   std::vector<std::pair<int, int>> m_outliers;  // residual and selected candidate
   std::array<int64_t, Bins> m_histogram{};      // area by offset
-  int m_endBin = 0;                             // peaks from here on have been tried
+  int m_nEndBin = 0;                            // peaks from here on have been tried
 };

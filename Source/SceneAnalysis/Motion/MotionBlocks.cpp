@@ -34,7 +34,7 @@ bool Continues(const MotionSegment& last, const MotionSegment& next) {
 
 void MotionBlocks::Find(MapView<const int16_t> edges, ConstMap depth, const RoomProjection& room) {
   if (m_pool.empty()) m_pool.resize(MaxBlocks);
-  m_used = 0;
+  m_nUsed = 0;
   m_open.clear();
   m_closed.clear();
   m_kept.clear();
@@ -75,8 +75,8 @@ void MotionBlocks::AddSegment(const MotionSegment& segment) {
                                   [&](const MotionBlock* block) { return Continues(block->segments.back(), segment); });
   if (found != m_open.end()) {
     (*found)->segments.push_back(segment);
-  } else if (m_used < m_pool.size()) {
-    MotionBlock& block = m_pool[m_used++];
+  } else if (m_nUsed < m_pool.size()) {
+    MotionBlock& block = m_pool[m_nUsed++];
     block.segments.assign(1, segment);
     m_open.push_back(&block);
   }

@@ -42,7 +42,7 @@ private:
   static constexpr std::size_t MaxBlocks = 2000;
 
   std::vector<MotionBlock> m_pool;  // its blocks keep their storage
-  std::size_t m_used = 0;
+  std::size_t m_nUsed = 0;
   std::vector<MotionBlock*> m_open, m_closed;
   std::vector<const MotionBlock*> m_kept;
   std::vector<int> m_depthStarts, m_depthEnds, m_xStarts, m_xEnds, m_merged;

@@ -33,7 +33,7 @@ void MotionDetector::Update(const MotionFrame& frame) {
   m_edges.Resize(frame.depth.Height(), frame.depth.Width());
   const EdgeInputs in = {frame.depth.Width(), frame.depth.Height(), frame.depth.Data(),
                          frame.shift.Data(),  frame.shadow.Data(),  frame.isMirrored};
-  KERNEL_CALL(m_useSSE, Derivate(in, m_depth.Data(), m_edges.Data()));
+  KERNEL_CALL(m_bUseSSE, Derivate(in, m_depth.Data(), m_edges.Data()));
   m_profile.Lap();
   m_blocks.Find(m_edges, m_depth, frame.room);
   m_profile.Lap();

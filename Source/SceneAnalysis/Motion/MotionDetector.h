@@ -24,7 +24,7 @@ struct MotionFrame {
 // whether they move. Confirmed suspects are the seeds of new users.
 class MotionDetector {
 public:
-  void Init(bool useSSE) { m_useSSE = useSSE; }
+  void Init(bool useSSE) { m_bUseSSE = useSSE; }
   void OpenProfile(const std::string& path);
 
   void Update(const MotionFrame& frame);
@@ -38,7 +38,7 @@ private:
   void NewSuspects();
 
   std::vector<Suspect> m_suspects;
-  bool m_useSSE = true;
+  bool m_bUseSSE = true;
 
   // This frame.
   Array2D<uint16_t> m_depth;

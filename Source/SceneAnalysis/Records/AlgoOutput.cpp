@@ -35,27 +35,27 @@ bool MakeDirectory(const std::string& directory) {
 
 std::string AlgoOutput::MakeFileName(const std::string& path, const std::string& tag, bool makeSubdirectory) const {
   std::string directory = DirectoryOf(path);
-  if (makeSubdirectory) directory += tag + "." + m_extension + "/";
-  return directory + FileNameOf(path) + "." + tag + "." + m_extension;
+  if (makeSubdirectory) directory += tag + "." + m_strExtension + "/";
+  return directory + FileNameOf(path) + "." + tag + "." + m_strExtension;
 }
 
 bool AlgoOutput::WriteRecord(const std::string& path, const std::string& tag, bool makeSubdirectory, uint32_t width,
                              uint32_t height) {
   if (m_file.is_open()) return false;
-  m_fileName = MakeFileName(path, tag, makeSubdirectory);
-  const std::string directory = DirectoryOf(m_fileName);
+  m_strFileName = MakeFileName(path, tag, makeSubdirectory);
+  const std::string directory = DirectoryOf(m_strFileName);
   if (directory.empty() || !MakeDirectory(directory)) return false;
-  m_file.open(m_fileName, std::ios::binary | std::ios::out | std::ios::trunc);
+  m_file.open(m_strFileName, std::ios::binary | std::ios::out | std::ios::trunc);
   if (!m_file.is_open()) return false;
 
-  m_sourcePath = path;
+  m_strSourcePath = path;
   WriteString(m_file, Version);
-  WriteString(m_file, m_name);
-  WriteString(m_file, m_sourcePath);
+  WriteString(m_file, m_strName);
+  WriteString(m_file, m_strSourcePath);
   WriteNumber(m_file, 2 * sizeof(uint32_t));
   WriteNumber(m_file, width);
   WriteNumber(m_file, height);
-  m_recording = true;
+  m_bRecording = true;
   return true;
 }
 
@@ -72,13 +72,13 @@ void AlgoOutput::PutMap(ConstMap map) {
 }
 
 void AlgoOutput::EndFrame(uint32_t number) {
-  if (!m_recording) return;
+  if (!m_bRecording) return;
   WriteNumber(m_file, number);
   WriteNumber(m_file, static_cast<uint32_t>(m_payload.size()));
   m_file.write(m_payload.data(), static_cast<std::streamsize>(m_payload.size()));
   if (m_file) return;
-  ReportError("AlgoOutput", "Can't write " + m_fileName);
-  m_recording = false;
+  ReportError("AlgoOutput", "Can't write " + m_strFileName);
+  m_bRecording = false;
 }
 
 bool AlgoOutput::ReadNumber(uint32_t& value) {
@@ -88,7 +88,7 @@ bool AlgoOutput::ReadNumber(uint32_t& value) {
 // A length, which may be anything, and so many bytes.
 bool AlgoOutput::ReadBytes(std::vector<char>& bytes) {
   uint32_t length;
-  if (!ReadNumber(length) || length > m_endOfFile - m_file.tellg()) return false;
+  if (!ReadNumber(length) || length > m_nEndOfFile - m_file.tellg()) return false;
   bytes.resize(length);
   return static_cast<bool>(m_file.read(bytes.data(), length));
 }
@@ -97,41 +97,42 @@ bool AlgoOutput::Play(const std::string& fileName) {
   if (m_file.is_open()) return false;
   m_file.open(fileName, std::ios::binary | std::ios::in);
   m_file.seekg(0, std::ios::end);
-  m_endOfFile = m_file.tellg();
+  m_nEndOfFile = m_file.tellg();
   m_file.seekg(0);
 
   std::vector<char> version, name, source;
   uint32_t length;
   const bool isWhole = ReadBytes(version) && ReadBytes(name) && ReadBytes(source) && ReadNumber(length) &&
-                       ReadNumber(m_width) && ReadNumber(m_height);
+                       ReadNumber(m_nWidth) && ReadNumber(m_nHeight);
   const std::string frames(name.begin(), name.end());
   if (!isWhole || std::string(version.begin(), version.end()) != Version || !IsKnown(frames) ||
-      m_width > ResolutionWidths[ResolutionCount - 1] || m_height > ResolutionHeights[ResolutionCount - 1]) {
+      m_nWidth > ResolutionWidths[ResolutionCount - 1] || m_nHeight > ResolutionHeights[ResolutionCount - 1]) {
     m_file.close();
     return false;
   }
-  m_name = frames;
-  m_sourcePath.assign(source.begin(), source.end());
-  m_startOfFrames = m_file.tellg();
+  m_strName = frames;
+  m_strSourcePath.assign(source.begin(), source.end());
+  m_nStartOfFrames = m_file.tellg();
   Clear();
   return true;
 }
 
 void AlgoOutput::Rewind() {
   m_file.clear();
-  m_file.seekg(m_startOfFrames);
+  m_file.seekg(m_nStartOfFrames);
   Clear();
 }
 
 bool AlgoOutput::ReadFrame() {
-  m_position = 0;
-  if (!m_recording && m_file.is_open() && ReadNumber(m_frameNumber) && ReadBytes(m_payload) && GetFrame()) return true;
+  m_nPosition = 0;
+  if (!m_bRecording && m_file.is_open() && ReadNumber(m_nFrameNumber) && ReadBytes(m_payload) && GetFrame())
+    return true;
   Clear();
   return false;
 }
 
 bool AlgoOutput::GetMap(Array2D<uint16_t>& map) {
-  map.Resize(static_cast<int>(m_height), static_cast<int>(m_width));
+  map.Resize(static_cast<int>(m_nHeight), static_cast<int>(m_nWidth));
   uint16_t* pixel = map.begin();
   do {
     uint32_t count;

@@ -24,7 +24,7 @@ public:
   // False when there is one already or the file can't be written. A path without a folder needs the subfolder.
   bool WriteRecord(const std::string& path, const std::string& tag, bool makeSubdirectory, uint32_t width,
                    uint32_t height);
-  bool IsRecording() const { return m_recording; }
+  bool IsRecording() const { return m_bRecording; }
   std::string MakeFileName(const std::string& path, const std::string& tag, bool makeSubdirectory) const;
 
   // Opens a recording to read it from its first frame on; false when it is none of this kind.
@@ -33,11 +33,12 @@ public:
   // False at the end, and for a frame that is not whole; what was read before is gone then.
   bool ReadFrame();
 
-  const std::string& SourcePath() const { return m_sourcePath; }
-  uint32_t FrameNumber() const { return m_frameNumber; }  // of the frame that was read last
+  const std::string& SourcePath() const { return m_strSourcePath; }
+  uint32_t FrameNumber() const { return m_nFrameNumber; }  // of the frame that was read last
 
 protected:
-  AlgoOutput(std::string name, std::string extension) : m_name(std::move(name)), m_extension(std::move(extension)) {}
+  AlgoOutput(std::string name, std::string extension)
+      : m_strName(std::move(name)), m_strExtension(std::move(extension)) {}
 
   // To write a frame: BeginFrame, the values in their order, EndFrame. Nothing happens without a recording.
   void BeginFrame() { m_payload.clear(); }
@@ -54,15 +55,15 @@ protected:
   template <class T>
   bool Get(T& value) {
     static_assert(std::is_arithmetic_v<T>);
-    if (m_payload.size() - m_position < sizeof value) return false;
-    std::memcpy(&value, m_payload.data() + m_position, sizeof value);
-    m_position += sizeof value;
+    if (m_payload.size() - m_nPosition < sizeof value) return false;
+    std::memcpy(&value, m_payload.data() + m_nPosition, sizeof value);
+    m_nPosition += sizeof value;
     return true;
   }
   bool GetMap(Array2D<uint16_t>& map);
 
-  const std::string& Name() const { return m_name; }  // of a recording that is played, the version of its frames
-  virtual bool IsKnown(const std::string& name) const { return name == m_name; }
+  const std::string& Name() const { return m_strName; }  // of a recording that is played, the version of its frames
+  virtual bool IsKnown(const std::string& name) const { return name == m_strName; }
 
 private:
   virtual bool GetFrame() = 0;
@@ -71,17 +72,17 @@ private:
   bool ReadNumber(uint32_t& value);
   bool ReadBytes(std::vector<char>& bytes);
 
-  std::string m_name;
-  std::string m_extension;
-  std::string m_fileName;
-  std::string m_sourcePath;
+  std::string m_strName;
+  std::string m_strExtension;
+  std::string m_strFileName;
+  std::string m_strSourcePath;
   std::fstream m_file;
-  bool m_recording = false;
+  bool m_bRecording = false;
 
   std::vector<char> m_payload;  // of the current frame
-  std::size_t m_position = 0;
-  std::streamoff m_startOfFrames = 0;
-  std::streamoff m_endOfFile = 0;
-  uint32_t m_width = 0, m_height = 0;
-  uint32_t m_frameNumber = 0;
+  std::size_t m_nPosition = 0;
+  std::streamoff m_nStartOfFrames = 0;
+  std::streamoff m_nEndOfFile = 0;
+  uint32_t m_nWidth = 0, m_nHeight = 0;
+  uint32_t m_nFrameNumber = 0;
 };

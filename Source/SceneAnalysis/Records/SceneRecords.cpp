@@ -7,7 +7,7 @@
 
 void SceneRecords::Init(const SceneAnalyzerSettings& settings, const std::string& recordingSource) {
   const std::string source = recordingSource.empty() ? "SENSOR.oni" : recordingSource;
-  if (settings.testEnabled) m_textDumpFileName = settings.outputFolder + "/" + FileNameOf(source) + ".bitExact";
+  if (settings.testEnabled) m_strTextDumpFileName = settings.outputFolder + "/" + FileNameOf(source) + ".bitExact";
   if (settings.bitExactEnabled)
     m_output.WriteRecord(source, settings.recorderText, true, ResolutionWidths[settings.recordResolution],
                          ResolutionHeights[settings.recordResolution]);
@@ -18,7 +18,7 @@ void SceneRecords::Write(SceneAnalyzer& analyzer, int frameNumber) {
   if (settings.testEnabled) {
     if (frameNumber > settings.testLastFrame) return;
     if (frameNumber >= settings.testFirstFrame) {
-      if (!m_textDump.is_open()) m_textDump.open(m_textDumpFileName);
+      if (!m_textDump.is_open()) m_textDump.open(m_strTextDumpFileName);
       DumpFrameText(m_textDump, frameNumber, analyzer.Labels().GetLevel(settings.analysisResolution),
                     analyzer.Background(), analyzer.Floor(), analyzer.Motion(), analyzer.Users());
     }

@@ -19,6 +19,6 @@ public:
 
 private:
   SAOutput m_output;
-  std::string m_textDumpFileName;
+  std::string m_strTextDumpFileName;
   std::ofstream m_textDump;
 };

@@ -29,13 +29,13 @@ void ComponentGroups::Join(int a, int b) {
 }
 
 void ComponentGroups::Number() {
-  m_groupCount = 0;
+  m_nGroupCount = 0;
   for (int i = 0; i < m_user.ccs.Count(); ++i) {
     if (m_parent[i] < i) {
       m_parent[i] = m_parent[m_parent[i]];
     } else {
-      m_extents[m_groupCount] = {};
-      m_parent[i] = static_cast<uint16_t>(m_groupCount++);
+      m_extents[m_nGroupCount] = {};
+      m_parent[i] = static_cast<uint16_t>(m_nGroupCount++);
     }
     const Component& component = m_components[m_user.ccs[i]];
     m_extents[m_parent[i]].area += component.area;
@@ -45,6 +45,6 @@ void ComponentGroups::Number() {
 
 int ComponentGroups::Largest() const {
   const auto smaller = [](const Extent& a, const Extent& b) { return a.area < b.area; };
-  return static_cast<int>(std::max_element(m_extents.begin(), m_extents.begin() + m_groupCount, smaller) -
+  return static_cast<int>(std::max_element(m_extents.begin(), m_extents.begin() + m_nGroupCount, smaller) -
                           m_extents.begin());
 }

@@ -18,7 +18,7 @@ public:
 
   // After Number, groups are numbered in the order of their first components, and joining has ended.
   void Number();
-  int Count() const { return m_groupCount; }
+  int Count() const { return m_nGroupCount; }
   int GroupOf(int position) const { return m_parent[position]; }
 
   struct Extent {
@@ -36,5 +36,5 @@ private:
   std::array<uint16_t, ComponentTable::Capacity> m_position{};  // by label
   std::array<uint16_t, SceneUser::MaxComponents> m_parent;      // by position
   std::array<Extent, SceneUser::MaxComponents> m_extents;
-  int m_groupCount = 0;
+  int m_nGroupCount = 0;
 };

@@ -15,7 +15,7 @@ class ContactFinder {
 public:
   ContactFinder(const SegmentationFrame& frame, ComponentTable& components, const PerUser<GluingUser>& gluing,
                 int label)
-      : m_frame(frame), m_components(components), m_gluing(gluing), m_label(label), m_component(components[label]) {}
+      : m_frame(frame), m_components(components), m_gluing(gluing), m_nLabel(label), m_component(components[label]) {}
 
   void Measure() {
     const int target = m_component.glueTarget;
@@ -38,10 +38,10 @@ private:
   template <class Visit>
   bool FindNeighbour(Visit visit) {
     const int twoRows = 2 * m_frame.width;
-    return m_frame.VisitEdge(m_label, ToRect(m_component.bounds), 2, [&](int pixel, int) {
+    return m_frame.VisitEdge(m_nLabel, ToRect(m_component.bounds), 2, [&](int pixel, int) {
       for (int neighbour : {pixel - 2, pixel + 2, pixel - twoRows, pixel + twoRows}) {
         const int other = m_frame.labels[neighbour];
-        if (other != m_label && m_components.Contains(other) &&
+        if (other != m_nLabel && m_components.Contains(other) &&
             visit(pixel, neighbour, other, neighbour == pixel + twoRows))
           return true;
       }
@@ -100,7 +100,7 @@ private:
   const SegmentationFrame& m_frame;
   ComponentTable& m_components;
   const PerUser<GluingUser>& m_gluing;
-  const int m_label;
+  const int m_nLabel;
   Component& m_component;
   BoundedList<int, ComponentTable::Capacity> m_occluders;
 };

@@ -17,31 +17,31 @@ constexpr int MinNeckGap = 150;             // mm; for a narrower gap the cut-of
 // The cut that tracking proposes for a user: by column, or by depth.
 class Cut {
 public:
-  Cut(const SceneUser& user, const RoomProjection& room) : m_byColumn(user.splitColumn != -1) {
+  Cut(const SceneUser& user, const RoomProjection& room) : m_bByColumn(user.splitColumn != -1) {
     const SceneUser::Point& predicted = user.predictedCenter;
-    if (m_byColumn) {
-      m_at = user.splitColumn;
-      m_center = room.Column(predicted.x, predicted.z);
+    if (m_bByColumn) {
+      m_nAt = user.splitColumn;
+      m_nCenter = room.Column(predicted.x, predicted.z);
     } else {
-      m_at = (user.splitFarDepth + user.splitNearDepth) / 2;
-      m_center = predicted.z;
+      m_nAt = (user.splitFarDepth + user.splitNearDepth) / 2;
+      m_nCenter = predicted.z;
     }
   }
 
-  bool ByColumn() const { return m_byColumn; }
+  bool ByColumn() const { return m_bByColumn; }
 
   // Is the component beyond the cut, as seen from where the user should be?
   bool CutsOff(const Component& c) const {
-    const int direction = m_at < m_center ? 1 : -1;
-    if (m_byColumn)
-      return (m_center < c.bounds.minX || m_center > c.bounds.maxX) && c.xCenter * direction < m_at * direction;
-    return (m_center < c.roomBounds.minZ || m_center > c.roomBounds.maxZ) && direction == -1 && m_at < c.roomZ;
+    const int direction = m_nAt < m_nCenter ? 1 : -1;
+    if (m_bByColumn)
+      return (m_nCenter < c.bounds.minX || m_nCenter > c.bounds.maxX) && c.xCenter * direction < m_nAt * direction;
+    return (m_nCenter < c.roomBounds.minZ || m_nCenter > c.roomBounds.maxZ) && direction == -1 && m_nAt < c.roomZ;
   }
 
 private:
-  bool m_byColumn;
-  int m_at;
-  int m_center;
+  bool m_bByColumn;
+  int m_nAt;
+  int m_nCenter;
 };
 
 // Are the top 50 mm of the component at least 100 mm wide somewhere? A hand's are not.

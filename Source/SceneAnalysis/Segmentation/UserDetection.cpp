@@ -73,21 +73,21 @@ public:
       : m_frame(frame),
         m_components(components),
         m_cluster(clusters.clusters[cluster]),
-        m_isStrong(m_cluster.GetKind() == GluingClusters::Cluster::Strong),
+        m_bStrong(m_cluster.GetKind() == GluingClusters::Cluster::Strong),
         m_extent(m_cluster.box) {
     for (int i = 0; i < clusters.labels.Count(); ++i)
       if (clusters.clusterOf[i] == cluster) CheckBackground(clusters.labels[i]);
-    m_height = std::min(m_height, m_cluster.box.maxY - m_cluster.box.minY);
+    m_nHeight = std::min(m_nHeight, m_cluster.box.maxY - m_cluster.box.minY);
   }
 
   // Adds the background that belongs to the body. Is the whole still like one?
   bool Complete() {
-    if (m_isPartlyUnknown && !StandsOutEnough()) return false;
+    if (m_bPartlyUnknown && !StandsOutEnough()) return false;
     for (int label : m_body)
       AddBackgroundNeighbours(m_components, label, m_neighbours);
     for (int label : m_body)
       MarkContactRows(m_frame, m_components, label, false);
-    return KeepTouchingNeighbours() && (m_extent.maxY - m_extent.minY) * 8 <= m_height * 10 &&
+    return KeepTouchingNeighbours() && (m_extent.maxY - m_extent.minY) * 8 <= m_nHeight * 10 &&
            IsOneBody(m_frame, m_components, m_neighbours, m_extent);
   }
 
@@ -105,15 +105,15 @@ private:
       for (int x = bounds.minX; x <= bounds.maxX; ++x)
         if (m_frame.labels(x, y) == label && foreground(x, y) != 0 && background(x, y) != ZoFarfield::NoBackground) {
           m_body.Add(label);
-          m_height += bounds.maxY - bounds.minY + 1;
+          m_nHeight += bounds.maxY - bounds.minY + 1;
           return;
         }
-    m_isPartlyUnknown = true;
+    m_bPartlyUnknown = true;
   }
 
   bool StandsOutEnough() const {
     if (m_body.Empty()) return false;
-    if (m_isStrong) return true;
+    if (m_bStrong) return true;
     Box3D<int> box;
     for (int label : m_body)
       box.Add(m_components[label].bounds);
@@ -126,8 +126,8 @@ private:
       const Component& c = m_components[m_neighbours[i]];
       bool keeps = c.lastContactRow >= 0;
       if (keeps && !TouchesAlongHeight(c)) {
-        if (3 * (c.lastContactRow - c.firstContactRow) > m_height) {
-          if (!m_isStrong) return false;
+        if (3 * (c.lastContactRow - c.firstContactRow) > m_nHeight) {
+          if (!m_bStrong) return false;
           keeps = false;
         } else {
           const int common = std::min(c.bounds.maxX, m_extent.maxX) - std::max(c.bounds.minX, m_extent.minX);
@@ -147,12 +147,12 @@ private:
   const SegmentationFrame& m_frame;
   ComponentTable& m_components;
   const GluingClusters::Cluster& m_cluster;
-  const bool m_isStrong;
+  const bool m_bStrong;
   ComponentList m_body;        // in front of a known background
   ComponentList m_neighbours;  // background that touches it
   Box3D<int> m_extent;
-  int m_height = 0;  // rows of the body's components, one above the other
-  bool m_isPartlyUnknown = false;
+  int m_nHeight = 0;  // rows of the body's components, one above the other
+  bool m_bPartlyUnknown = false;
 };
 
 // Is the new person rather somebody who is there already: next to him in depth, or hidden by an occluder in whose

@@ -28,8 +28,8 @@ constexpr const char* ProfileHeader =
 }  // namespace
 
 void UserSegmentation::Init(int resolution, bool useSSE) {
-  m_resolution = resolution;
-  m_useSSE = useSSE;
+  m_nResolution = resolution;
+  m_bUseSSE = useSSE;
   for (LabelPyramid& labels : m_labelPyramids) {
     labels.SetNativeLevel(resolution);
     labels.BeginFill();
@@ -93,18 +93,18 @@ void UserSegmentation::Update(ConstMap shadow, const MotionDetector& motion, con
 void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, Farfield& background) {
   SensorDataStore& store = SensorDataStore::Instance();
   m_frame.frameId = store.FrameId();
-  m_frame.depth = store.GetDepthLevel(m_resolution);
-  m_frame.previousDepth = store.GetDepthLevel(m_resolution, 1);
-  m_frame.shift = store.GetShiftLevel(m_resolution);
+  m_frame.depth = store.GetDepthLevel(m_nResolution);
+  m_frame.previousDepth = store.GetDepthLevel(m_nResolution, 1);
+  m_frame.shift = store.GetShiftLevel(m_nResolution);
   m_frame.shadow = shadow;
   m_frame.width = m_frame.depth.Width();
   m_frame.height = m_frame.depth.Height();
-  m_frame.activeArea = store.GetResolutionEntry(m_resolution);
-  m_frame.useSSE = m_useSSE;
+  m_frame.activeArea = store.GetResolutionEntry(m_nResolution);
+  m_frame.useSSE = m_bUseSSE;
   m_frame.isMirrored = store.IsMirrored();
 
-  m_frame.previousLabels = CurrentLabels().GetLevel(m_resolution);
-  m_currentLabels = 1 - m_currentLabels;
+  m_frame.previousLabels = CurrentLabels().GetLevel(m_nResolution);
+  m_nCurrentLabels = 1 - m_nCurrentLabels;
   xn::SceneMetaData& labels = CurrentLabels().BeginFill();
   m_frame.labels = {labels.WritableData(), m_frame.width, m_frame.height};
   CurrentLabels().EndFill();
@@ -112,7 +112,7 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
 
   m_frame.background = &background;
   m_frame.floor = &floor;
-  m_frame.room = RoomProjection(store.Converter(m_resolution));
+  m_frame.room = RoomProjection(store.Converter(m_nResolution));
   m_frame.tables = &store.Tables();
   LevelRoom();
 

@@ -28,7 +28,7 @@ public:
               const ScenePoints& points);
 
   const SceneUser& GetUser(int id) const { return m_users[id]; }
-  LabelPyramid& CurrentLabels() { return m_labelPyramids[m_currentLabels]; }
+  LabelPyramid& CurrentLabels() { return m_labelPyramids[m_nCurrentLabels]; }
   const ComponentTable& Components() const { return m_components; }
   const Box3D<int>& UsersBox() const { return m_usersBox; }  // around all users of this frame
 
@@ -43,9 +43,9 @@ private:
   SceneUsers m_users;
   TouchingPairs m_touchingPairs;
   std::array<LabelPyramid, 2> m_labelPyramids;  // this frame's and the one before's, taking turns
-  int m_currentLabels = 0;
-  int m_resolution = NoResolution;
-  bool m_useSSE = true;
+  int m_nCurrentLabels = 0;
+  int m_nResolution = NoResolution;
+  bool m_bUseSSE = true;
 
   // This frame.
   SegmentationFrame m_frame;

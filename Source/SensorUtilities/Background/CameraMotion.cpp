@@ -40,8 +40,8 @@ CameraMotion::Finding CameraMotion::Update(int64_t foregroundChange, XnUInt64 ti
   const std::optional<int> recession = FindRecession(expected);
   const bool growthAlarm = growth && foregroundRaisesAlarm;
   const bool alarm = growthAlarm || recession;
-  m_framesBack = std::max(growthAlarm ? *growth : 0, recession.value_or(0));
-  return Decide(alarm, alarm && m_suspected && (growth || ConfirmGrowth() || ConfirmRecession(expected)));
+  m_nFramesBack = std::max(growthAlarm ? *growth : 0, recession.value_or(0));
+  return Decide(alarm, alarm && m_bSuspected && (growth || ConfirmGrowth() || ConfirmRecession(expected)));
 }
 
 CameraMotion::Finding CameraMotion::UpdateWithoutTest(XnUInt64 timestamp) {
@@ -50,17 +50,17 @@ CameraMotion::Finding CameraMotion::UpdateWithoutTest(XnUInt64 timestamp) {
 }
 
 CameraMotion::Finding CameraMotion::Decide(bool alarm, bool confirmed) {
-  if (m_suspected) {
-    m_suspected = false;
-    m_detected = confirmed;
+  if (m_bSuspected) {
+    m_bSuspected = false;
+    m_bDetected = confirmed;
     return confirmed ? Finding::Nothing : Finding::FalseAlarm;
   }
   if (alarm) {
-    m_suspected = !m_detected;
+    m_bSuspected = !m_bDetected;
     return Finding::Nothing;
   }
-  const bool ended = m_detected;
-  m_detected = false;
+  const bool ended = m_bDetected;
+  m_bDetected = false;
   return ended ? Finding::Ended : Finding::Nothing;
 }
 

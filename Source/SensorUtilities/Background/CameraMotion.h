@@ -14,7 +14,7 @@ class CameraMotion {
 public:
   enum class Finding { Nothing, FalseAlarm, Ended };
 
-  void Reset() { m_suspected = m_detected = false; }
+  void Reset() { m_bSuspected = m_bDetected = false; }
   void ForgetAreas();
 
   // First in every frame: the area whose background moved away, and the area of it that was unknown before.
@@ -28,9 +28,9 @@ public:
   // Or, for a frame that cannot be compared with the one before, only its time.
   Finding UpdateWithoutTest(XnUInt64 timestamp);
 
-  bool IsSuspected() const { return m_suspected; }
-  bool IsDetected() const { return m_detected; }
-  int FramesBack() const { return m_framesBack; }  // how many frames ago the change began that raised the alarm
+  bool IsSuspected() const { return m_bSuspected; }
+  bool IsDetected() const { return m_bDetected; }
+  int FramesBack() const { return m_nFramesBack; }  // how many frames ago the change began that raised the alarm
 
 private:
   Finding Decide(bool alarm, bool confirmed);
@@ -42,9 +42,9 @@ private:
   float ExpectedRecession() const;
   bool IsFaster(float area, int framesBack, int limit) const;
 
-  bool m_suspected = false;
-  bool m_detected = false;
-  int m_framesBack = 0;
+  bool m_bSuspected = false;
+  bool m_bDetected = false;
+  int m_nFramesBack = 0;
   CyclicHistory<int64_t, 20> m_learnedArea;
   CyclicHistory<int64_t, 16> m_recededArea;
   CyclicHistory<int64_t, 15> m_foregroundChange;

@@ -18,15 +18,15 @@ protected:
   }
 
   Finding Frame(int foregroundGrowth, int receded = 0, int learned = 0) {
-    m_time += m_frameTime;
+    m_nTime += m_nFrameTime;
     m_motion.AddBackground(receded, learned);
-    return m_motion.Update(foregroundGrowth, m_time, m_foregroundRaisesAlarm);
+    return m_motion.Update(foregroundGrowth, m_nTime, m_bForegroundRaisesAlarm);
   }
 
   CameraMotion m_motion;
-  XnUInt64 m_time = 0;
-  XnUInt64 m_frameTime = 33333;
-  bool m_foregroundRaisesAlarm = true;
+  XnUInt64 m_nTime = 0;
+  XnUInt64 m_nFrameTime = 33333;
+  bool m_bForegroundRaisesAlarm = true;
 };
 
 // What people do is slow: at 30 frames a second, 0.1 m2 and 0.067 m2 more for every frame it takes.
@@ -63,23 +63,23 @@ TEST_F(CameraMotionTest, RecedingBackgroundIsAnAlarmUnlessItWasJustLearnt) {
   EXPECT_FALSE(m_motion.IsSuspected());
   m_motion.ForgetAreas();
   m_motion.AddBackground(1000, 0);
-  m_motion.UpdateWithoutTest(m_time += m_frameTime);
+  m_motion.UpdateWithoutTest(m_nTime += m_nFrameTime);
   Frame(0, SquareMetre);
   EXPECT_TRUE(m_motion.IsSuspected());
 }
 
 TEST_F(CameraMotionTest, ForegroundRaisesNoAlarmWhileLearningSettles) {
-  m_foregroundRaisesAlarm = false;
+  m_bForegroundRaisesAlarm = false;
   Frame(SquareMetre);
   EXPECT_FALSE(m_motion.IsSuspected());
 }
 
 TEST_F(CameraMotionTest, ClockThatStandsStillOrGoesBackRaisesNoAlarm) {
   for (const XnUInt64 frameTime : {XnUInt64{0}, XnUInt64{0} - 1000}) {
-    m_frameTime = frameTime;
-    m_time = 1'000'000;
+    m_nFrameTime = frameTime;
+    m_nTime = 1'000'000;
     m_motion.ForgetAreas();
-    m_motion.UpdateWithoutTest(m_time);
+    m_motion.UpdateWithoutTest(m_nTime);
     Frame(SquareMetre);
     EXPECT_FALSE(m_motion.IsSuspected());
   }

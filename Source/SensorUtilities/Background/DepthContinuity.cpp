@@ -22,9 +22,9 @@ int StepDistance(std::span<const uint16_t> depth, int shift) {
 DepthContinuity::DepthContinuity(std::span<const uint16_t> shiftToDepth) {
   std::array<uint16_t, ShiftCount> depth{};
   std::copy_n(shiftToDepth.begin(), std::min<std::size_t>(shiftToDepth.size(), ShiftCount), depth.begin());
-  for (m_limit = 1; m_limit < ShiftCount; ++m_limit) {
-    const int distance = StepDistance(depth, m_limit);
-    m_tolerance[m_limit] = static_cast<uint16_t>(distance);
+  for (m_nLimit = 1; m_nLimit < ShiftCount; ++m_nLimit) {
+    const int distance = StepDistance(depth, m_nLimit);
+    m_tolerance[m_nLimit] = static_cast<uint16_t>(distance);
     if (distance <= FarTolerance) break;
   }
 }

@@ -13,7 +13,7 @@ public:
   explicit DepthContinuity(std::span<const uint16_t> shiftToDepth);
 
   bool Continues(int shift, int neighbour) const {
-    return std::abs(neighbour - shift) <= (shift < m_limit ? m_tolerance[shift] : FarTolerance);
+    return std::abs(neighbour - shift) <= (shift < m_nLimit ? m_tolerance[shift] : FarTolerance);
   }
 
 private:
@@ -21,5 +21,5 @@ private:
   static constexpr int FarTolerance = 2;
 
   std::array<uint16_t, ShiftCount> m_tolerance{};
-  int m_limit = 0;  // the first shift that is far away
+  int m_nLimit = 0;  // the first shift that is far away
 };

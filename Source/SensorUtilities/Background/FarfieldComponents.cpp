@@ -25,17 +25,17 @@ bool IsContinuousEdge(int x, int y, ConstMap shift, const Array2D<uint16_t>& for
 }  // namespace
 
 void FarfieldComponents::UseSSE(bool use) {
-  m_useSSE = use;
+  m_bUseSSE = use;
   m_ccDetector.UseSSE(use);
 }
 
 void FarfieldComponents::Find(const Array2D<uint16_t>& foreground, const Rect2D& foregroundBox) {
-  m_count = 0;
+  m_nCount = 0;
   m_region = foregroundBox;
   if (foregroundBox.IsEmpty()) return;
   m_region = foregroundBox.WidenedBy(1).ClippedTo(Rect2D::Whole(foreground.Columns(), foreground.Rows()));
   m_ccDetector.Run(foreground.Data(), foreground.Columns(), foreground.Rows(), m_region, m_labels, MaxDepthStep);
-  m_count = std::min(m_ccDetector.LabelCount(), Capacity) - 1;
+  m_nCount = std::min(m_ccDetector.LabelCount(), Capacity) - 1;
 }
 
 void FarfieldComponents::PerformDerivative(const FarfieldFrame& frame, const Array2D<uint16_t>& background) {
@@ -47,16 +47,16 @@ void FarfieldComponents::PerformDerivative(const FarfieldFrame& frame, const Arr
   const int last = std::min({m_region.maxX, frame.validRect.maxX - 1, width - 2});
   for (int y = m_region.minY; y <= m_region.maxY; ++y) {
     const int x = m_region.minX;
-    KERNEL_CALL(m_useSSE,
+    KERNEL_CALL(m_bUseSSE,
                 MarkStablePixels(frame.Row(y, x), background.Row(y) + x, m_pixels.Row(y) + x, m_region.Width()));
     if (0 < y && y < background.Rows() - 1 && first <= last)
-      KERNEL_CALL(m_useSSE, MarkEdgePixels(labels.Row(y) + first, width, m_pixels.Row(y) + first, last - first + 1));
+      KERNEL_CALL(m_bUseSSE, MarkEdgePixels(labels.Row(y) + first, width, m_pixels.Row(y) + first, last - first + 1));
   }
 }
 
 void FarfieldComponents::AccumulateComponentStats(const FarfieldFrame& frame, const Array2D<uint16_t>& foreground,
                                                   const DepthContinuity& continuity) {
-  std::fill_n(m_components.begin(), m_count + 1, FarfieldComponent());
+  std::fill_n(m_components.begin(), m_nCount + 1, FarfieldComponent());
   const ConstMap labels = m_labels;
   for (int y = m_region.minY; y <= m_region.maxY; ++y) {
     const uint16_t* row = labels.Row(y);
@@ -66,7 +66,7 @@ void FarfieldComponents::AccumulateComponentStats(const FarfieldFrame& frame, co
       do
         ++x;
       while (x <= m_region.maxX && row[x] == label);
-      if (0 < label && label <= m_count)
+      if (0 < label && label <= m_nCount)
         AddRun(m_components[label], start, x, y, frame.shift[0], foreground, continuity);
     }
   }

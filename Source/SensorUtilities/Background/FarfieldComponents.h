@@ -45,7 +45,7 @@ public:
 
   void MeasureDepth(int label, ConstMap depth);
 
-  int Count() const { return m_count; }
+  int Count() const { return m_nCount; }
   FarfieldComponent& operator[](int label) { return m_components[label]; }
   const FarfieldComponent& operator[](int label) const { return m_components[label]; }
   ConstMap Labels() const { return m_labels; }
@@ -68,11 +68,11 @@ private:
   void AddRun(FarfieldComponent& component, int start, int end, int y, ConstMap shift,
               const Array2D<uint16_t>& foreground, const DepthContinuity& continuity) const;
 
-  bool m_useSSE = true;
+  bool m_bUseSSE = true;
   ConnectedComponentDetector m_ccDetector;
   xn::SceneMetaData m_labels;  // valid inside the region
   Rect2D m_region;             // the foreground and the pixels around it
   Array2D<uint8_t> m_pixels;   // FarfieldPixel
   std::vector<FarfieldComponent> m_components;
-  int m_count = 0;
+  int m_nCount = 0;
 };

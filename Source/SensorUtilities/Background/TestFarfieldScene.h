@@ -13,18 +13,18 @@
 class TestFarfieldScene {
 public:
   explicit TestFarfieldScene(int resolution)
-      : m_width(ResolutionWidths[resolution]),
-        m_height(ResolutionHeights[resolution]),
-        m_converter(m_width, m_height, static_cast<float>(Simulation::Device::ZeroPlanePixelSize),
+      : m_nWidth(ResolutionWidths[resolution]),
+        m_nHeight(ResolutionHeights[resolution]),
+        m_converter(m_nWidth, m_nHeight, static_cast<float>(Simulation::Device::ZeroPlanePixelSize),
                     Simulation::Device::ZeroPlaneDistance, Simulation::Device::MaxDepth) {
     for (Maps& maps : m_maps)
-      maps = {Array2D<uint16_t>(m_height, m_width), Array2D<uint16_t>(m_height, m_width)};
+      maps = {Array2D<uint16_t>(m_nHeight, m_nWidth), Array2D<uint16_t>(m_nHeight, m_nWidth)};
   }
 
   // Everything that is drawn stays until something else is drawn over it. 0 is no depth.
   void Draw(const Rect2D& box, int depth) { m_drawing.Fill(box, static_cast<uint16_t>(depth)); }
   void Fill(int depth) { Draw(Whole(), depth); }
-  Rect2D Whole() const { return Rect2D::Whole(m_width, m_height); }
+  Rect2D Whole() const { return Rect2D::Whole(m_nWidth, m_nHeight); }
   Array2D<uint16_t>& Drawing() { return m_drawing; }
 
   // The next frame of the camera, a thirtieth of a second later.
@@ -32,16 +32,16 @@ public:
     std::rotate(m_maps.begin(), m_maps.end() - 1, m_maps.end());
     Maps& now = m_maps[0];
     FarfieldFrame frame;
-    for (int y = 0; y < m_height; ++y) {
-      for (int x = 0; x < m_width; ++x) {
+    for (int y = 0; y < m_nHeight; ++y) {
+      for (int x = 0; x < m_nWidth; ++x) {
         const uint16_t depth = m_drawing(x, y);
         now.depth(x, y) = depth;
         now.shift(x, y) = ToShift(depth);
         if (depth != 0) frame.validRect.Add(x, y);
       }
     }
-    m_timestamp += 33333;
-    frame.timestamp = m_timestamp;
+    m_nTimestamp += 33333;
+    frame.timestamp = m_nTimestamp;
     frame.depth = now.depth;
     frame.previousDepth = m_maps[1].depth;
     for (int back = 0; back < 3; ++back)
@@ -58,12 +58,12 @@ private:
     Array2D<uint16_t> depth, shift;
   };
 
-  int m_width;
-  int m_height;
+  int m_nWidth;
+  int m_nHeight;
   WorldPointConverter m_converter;
   std::vector<uint16_t> m_shiftToDepth = Simulation::Device::ShiftToDepth();
   std::vector<uint16_t> m_depthToShift = Simulation::Device::DepthToShift();
-  Array2D<uint16_t> m_drawing{m_height, m_width};
+  Array2D<uint16_t> m_drawing{m_nHeight, m_nWidth};
   std::array<Maps, 3> m_maps;
-  XnUInt64 m_timestamp = 0;
+  XnUInt64 m_nTimestamp = 0;
 };

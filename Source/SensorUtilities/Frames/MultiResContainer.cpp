@@ -18,14 +18,14 @@ constexpr uint8_t Masked = 255;
 }  // namespace
 
 void MultiResContainer::Init(SensorDataStore& store, int workLevel, int finestLevel) {
-  m_finestLevel = finestLevel;
-  m_workLevel = workLevel;
+  m_nFinestLevel = finestLevel;
+  m_nWorkLevel = workLevel;
   for (int l = 0; l < ResolutionCount; ++l) {
     MultiResLevel& level = m_levels[l];
     level = {};
-    if (l < LowestLevel || l > m_workLevel) continue;
+    if (l < LowestLevel || l > m_nWorkLevel) continue;
     level.mask.Assign(ResolutionHeights[l], ResolutionWidths[l], 0);
-    if (l == m_workLevel) continue;
+    if (l == m_nWorkLevel) continue;
     m_coarseLabels[l].Assign(ResolutionHeights[l], ResolutionWidths[l], 0);
     level.labels = m_coarseLabels[l];
   }
@@ -33,9 +33,9 @@ void MultiResContainer::Init(SensorDataStore& store, int workLevel, int finestLe
 }
 
 void MultiResContainer::Update(SensorDataStore& store, const ConstMap& labels, std::span<const uint8_t> userFlags) {
-  m_fullLevel = std::min(store.DeviceResolution(), m_finestLevel);
+  m_nFullLevel = std::min(store.DeviceResolution(), m_nFinestLevel);
   for (int l = ResolutionCount - 1; l >= LowestLevel; --l) {
-    const bool isThere = l <= m_fullLevel;
+    const bool isThere = l <= m_nFullLevel;
     m_levels[l].depth = isThere ? ConstMap(store.GetDepthLevel(l)) : ConstMap();
     m_levels[l].converter = isThere ? &store.Converter(l) : nullptr;
   }
@@ -44,7 +44,7 @@ void MultiResContainer::Update(SensorDataStore& store, const ConstMap& labels, s
 }
 
 void MultiResContainer::MaskUsers(const ConstMap& labels, std::span<const uint8_t> userFlags) {
-  MultiResLevel& level = m_levels[m_workLevel];
+  MultiResLevel& level = m_levels[m_nWorkLevel];
   level.mask.Fill(0);
   if (labels.Empty()) {
     level.labels = {};
@@ -64,13 +64,13 @@ void MultiResContainer::MaskUsers(const ConstMap& labels, std::span<const uint8_
 }
 
 void MultiResContainer::BuildLevelEntry(const SensorDataStore& store) {
-  for (int l = LowestLevel; l <= m_fullLevel; ++l) {
+  for (int l = LowestLevel; l <= m_nFullLevel; ++l) {
     Rect2D& region = m_levels[l].region;
     region = l == store.DeviceResolution() ? m_levels[l].depth.Bounds() : store.GetResolutionEntry(l);
     region.minY = std::max(region.minY, 1);
   }
 
-  for (int l = m_workLevel - 1; l >= LowestLevel; --l) {
+  for (int l = m_nWorkLevel - 1; l >= LowestLevel; --l) {
     const MultiResLevel& finer = m_levels[l + 1];
     Array2D<uint8_t>& mask = m_levels[l].mask;
     if (!finer.labels.Empty())

@@ -50,16 +50,16 @@ public:
   void BuildDistanceTransform();
 
   const MultiResLevel& operator[](int resolution) const { return m_levels[resolution]; }
-  int FullLevel() const { return m_fullLevel; }
+  int FullLevel() const { return m_nFullLevel; }
 
 private:
   void MaskUsers(const ConstMap& labels, std::span<const uint8_t> userFlags);
   void BuildLevelEntry(const SensorDataStore& store);
 
   std::array<MultiResLevel, ResolutionCount> m_levels;
-  int m_finestLevel = SXGA;
-  int m_fullLevel = NoResolution;  // of the depth camera, up to the finest
-  int m_workLevel = NoResolution;  // of the scene's label map
+  int m_nFinestLevel = SXGA;
+  int m_nFullLevel = NoResolution;  // of the depth camera, up to the finest
+  int m_nWorkLevel = NoResolution;  // of the scene's label map
 
   std::array<Array2D<uint16_t>, ResolutionCount> m_coarseLabels;
   Array2D<uint16_t> m_maskedDepth;

@@ -22,7 +22,7 @@ protected:
   }
 
   void Show(const std::vector<uint16_t>& depth) {
-    m_camera.Feed(++m_frameId, depth);
+    m_camera.Feed(++m_nFrameId, depth);
     if (!m_store.IsReady()) return;
     m_store.Update();
     m_store.EnsureAnalysisLevel(QQVGA);
@@ -40,7 +40,7 @@ protected:
   MockDepth m_camera{320, 240};
   SensorDataStore m_store;
   MultiResContainer m_container;
-  int m_frameId = 0;
+  int m_nFrameId = 0;
   std::vector<uint16_t> m_depth = MockDepth::Flat(320, 240, 3000);
   Array2D<uint16_t> m_labels{120, 160};
   std::array<uint8_t, 100> m_flags{0, 1, 0, 1};

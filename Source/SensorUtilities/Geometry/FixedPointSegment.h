@@ -22,15 +22,15 @@ struct FixedPointSegment {
   int32_t DistanceSquared(const Vector3DFP& p) const {
     const Vector3DFP offset = p - start;
     const int64_t projection = Dot(offset, end - start);
-    int64_t squared = SquaredLength(projection >= m_squaredLength ? p - end : offset);
-    if (0 < projection && projection < m_squaredLength) {
+    int64_t squared = SquaredLength(projection >= m_nSquaredLength ? p - end : offset);
+    if (0 < projection && projection < m_nSquaredLength) {
       const auto along = static_cast<double>(projection);
-      squared -= static_cast<int64_t>(along * along * m_inverseSquaredLength + 0.5);
+      squared -= static_cast<int64_t>(along * along * m_fInverseSquaredLength + 0.5);
     }
     return static_cast<int32_t>(std::clamp<int64_t>(RoundShift<int64_t>(squared, 2 * shift), 0, MaxWholeNumber));
   }
 
 private:
-  int64_t m_squaredLength = 0;
-  double m_inverseSquaredLength = 0;
+  int64_t m_nSquaredLength = 0;
+  double m_fInverseSquaredLength = 0;
 };

@@ -32,7 +32,7 @@ void PolylineSimplifier::Simplify(const Chain& chain, std::vector<int>& corners,
   m_donePieces.clear();
   if (last >= 0) m_isCorner[0] = m_isCorner[last] = 1;
   if (last >= 1) {
-    if (m_mode == Mode::Recursive)
+    if (m_nMode == Mode::Recursive)
       SplitRecursive(chain, 0, last);
     else
       SplitIterative(chain, 0, last);

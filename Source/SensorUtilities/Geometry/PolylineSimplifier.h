@@ -33,7 +33,7 @@ public:
   // pieces before and behind a point, negative for an angle above 90 degrees. Sharper turns are corners. In the end
   // corners with a blunter turn than that go in both modes.
   PolylineSimplifier(Mode mode, float firstThreshold, float secondThreshold)
-      : m_mode(mode), m_fFirstThreshold(firstThreshold), m_fSecondThreshold(secondThreshold) {}
+      : m_nMode(mode), m_fFirstThreshold(firstThreshold), m_fSecondThreshold(secondThreshold) {}
 
   // In iterative mode, chains of up to this many points then need no new memory.
   void Reserve(std::size_t pointCount) {
@@ -60,7 +60,7 @@ private:
   bool IsFar(const Chain& chain, int i, int from, int to, float onlyThreshold) const;
   bool Prune(const Chain& chain, const std::vector<int>& corners, const std::vector<int>& references);
 
-  Mode m_mode;
+  Mode m_nMode;
   float m_fFirstThreshold;
   float m_fSecondThreshold;
   std::vector<uint8_t> m_isCorner;  // for each point of the chain at hand

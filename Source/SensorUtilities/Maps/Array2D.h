@@ -39,8 +39,8 @@ public:
 
   // Values are unspecified afterwards, unless the size stays as it was.
   void Resize(int rows, int columns) {
-    m_rows = rows;
-    m_columns = columns;
+    m_nRows = rows;
+    m_nColumns = columns;
     const std::size_t count = static_cast<std::size_t>(rows) * columns;
     if (m_storage.size() < count) m_storage.resize(count);
   }
@@ -54,15 +54,15 @@ public:
       std::fill_n(Row(y) + region.minX, region.Width(), value);
   }
 
-  int Rows() const { return m_rows; }
-  int Columns() const { return m_columns; }
-  int Count() const { return m_rows * m_columns; }
+  int Rows() const { return m_nRows; }
+  int Columns() const { return m_nColumns; }
+  int Count() const { return m_nRows * m_nColumns; }
   bool Empty() const { return Count() == 0; }
 
   T* Data() { return m_storage.data(); }
   const T* Data() const { return m_storage.data(); }
-  T* Row(int y) { return Data() + static_cast<std::ptrdiff_t>(y) * m_columns; }
-  const T* Row(int y) const { return Data() + static_cast<std::ptrdiff_t>(y) * m_columns; }
+  T* Row(int y) { return Data() + static_cast<std::ptrdiff_t>(y) * m_nColumns; }
+  const T* Row(int y) const { return Data() + static_cast<std::ptrdiff_t>(y) * m_nColumns; }
   T& operator()(int x, int y) { return Row(y)[x]; }
   const T& operator()(int x, int y) const { return Row(y)[x]; }
   T& operator[](int i) { return Data()[i]; }
@@ -75,6 +75,6 @@ public:
 
 private:
   AlignedVector<T> m_storage;
-  int m_rows = 0;
-  int m_columns = 0;
+  int m_nRows = 0;
+  int m_nColumns = 0;
 };

@@ -8,24 +8,24 @@ template <class T, std::size_t Capacity>
 class BoundedList {
 public:
   bool Add(const T& value) {
-    if (m_count == Capacity) return false;
-    m_elements[m_count++] = value;
+    if (m_nCount == Capacity) return false;
+    m_elements[m_nCount++] = value;
     return true;
   }
-  void Clear() { m_count = 0; }
+  void Clear() { m_nCount = 0; }
   // The last element takes the place of this one.
-  void RemoveAt(std::size_t i) { m_elements[i] = m_elements[--m_count]; }
+  void RemoveAt(std::size_t i) { m_elements[i] = m_elements[--m_nCount]; }
 
-  int Count() const { return static_cast<int>(m_count); }
-  bool Empty() const { return m_count == 0; }
+  int Count() const { return static_cast<int>(m_nCount); }
+  bool Empty() const { return m_nCount == 0; }
   T& operator[](std::size_t i) { return m_elements[i]; }
   const T& operator[](std::size_t i) const { return m_elements[i]; }
   T* begin() { return m_elements.data(); }
-  T* end() { return m_elements.data() + m_count; }
+  T* end() { return m_elements.data() + m_nCount; }
   const T* begin() const { return m_elements.data(); }
-  const T* end() const { return m_elements.data() + m_count; }
+  const T* end() const { return m_elements.data() + m_nCount; }
 
 private:
   std::array<T, Capacity> m_elements{};
-  std::size_t m_count = 0;
+  std::size_t m_nCount = 0;
 };

@@ -59,8 +59,8 @@ void ConnectedComponentDetector::FindRuns(const LinkedMap& map) {
   m_marks.Resize(map.rows, stride);
   m_provisional.Resize(map.rows + 1, stride);
   m_equivalences.Reset(map.columns * map.rows);
-  KERNEL_CALL(m_useSSE, LinkPixels(map, m_links.Row(1), stride));
-  KERNEL_CALL(m_useSSE, MarkRuns(m_links.Row(1), m_marks.Data(), stride, map.rows));
+  KERNEL_CALL(m_bUseSSE, LinkPixels(map, m_links.Row(1), stride));
+  KERNEL_CALL(m_bUseSSE, MarkRuns(m_links.Row(1), m_marks.Data(), stride, map.rows));
 }
 
 void ConnectedComponentDetector::NumberRuns(int y) {

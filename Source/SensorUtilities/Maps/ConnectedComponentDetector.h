@@ -15,7 +15,7 @@
 // can make, get label 0. An object keeps its buffers for the next frame.
 class ConnectedComponentDetector {
 public:
-  void UseSSE(bool use) { m_useSSE = use; }
+  void UseSSE(bool use) { m_bUseSSE = use; }
 
   // Labels the part of the map inside the region. False when nothing of it lies inside the map: nothing is written.
   // Pixels outside the region are unspecified.
@@ -38,7 +38,7 @@ private:
   void MergeRuns(int y);   // joins the row's runs to those that they touch in the row above
   void Relabel(const LinkedMap& map, uint16_t* labels);
 
-  bool m_useSSE = true;
+  bool m_bUseSSE = true;
   int m_nLabelCount = 0;
 
   // Of the region's pixels, in padded rows. Row 0 of the links and of the labels stands above the region.

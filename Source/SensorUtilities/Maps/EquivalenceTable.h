@@ -13,12 +13,12 @@ public:
   void Reset(std::size_t maxLabels) {
     if (m_entries.size() <= maxLabels) m_entries.resize(maxLabels + 1);
     m_entries[0] = 0;
-    m_count = 1;
+    m_nCount = 1;
   }
-  int LastLabel() const { return m_count - 1; }
+  int LastLabel() const { return m_nCount - 1; }
   void AddLabelsUpTo(int label) {
-    for (; m_count <= label; ++m_count)
-      m_entries[m_count] = m_count;
+    for (; m_nCount <= label; ++m_nCount)
+      m_entries[m_nCount] = m_nCount;
   }
 
   // Follows both labels to their roots, always the one with the larger parent, and on the way moves what it passes
@@ -37,7 +37,7 @@ public:
   // ones become background. Returns how many numbers there are.
   int Resolve(int maxNumber) {
     int count = 0;
-    for (int label = 0; label < m_count; ++label) {
+    for (int label = 0; label < m_nCount; ++label) {
       const int parent = m_entries[label];
       m_entries[label] = count;  // stays if the label is its own parent
       m_entries[label] = m_entries[parent];
@@ -45,7 +45,7 @@ public:
     }
     if (count <= maxNumber + 1) return count;
     std::replace_if(
-        m_entries.begin(), m_entries.begin() + m_count, [=](int number) { return number > maxNumber; }, 0);
+        m_entries.begin(), m_entries.begin() + m_nCount, [=](int number) { return number > maxNumber; }, 0);
     return maxNumber + 1;
   }
   // A label's parent, which is never larger than the label; after Resolve the number of its region.
@@ -53,5 +53,5 @@ public:
 
 private:
   std::vector<int32_t> m_entries;
-  int m_count = 0;
+  int m_nCount = 0;
 };

@@ -16,7 +16,7 @@ template <class T>
 class MapView {
 public:
   MapView() = default;
-  MapView(T* data, int width, int height) : m_data(data), m_width(width), m_height(height) {}
+  MapView(T* data, int width, int height) : m_pData(data), m_nWidth(width), m_nHeight(height) {}
   template <class U>
   MapView(const MapView<U>& map) : MapView(map.Data(), map.Width(), map.Height()) {}
   template <class U>
@@ -28,24 +28,24 @@ public:
   MapView(const xn::SceneMetaData& map)
       : MapView(map.Data(), static_cast<int>(map.XRes()), static_cast<int>(map.YRes())) {}
 
-  int Width() const { return m_width; }
-  int Height() const { return m_height; }
-  int Count() const { return m_width * m_height; }
-  Rect2D Bounds() const { return Rect2D::Whole(m_width, m_height); }
-  bool Contains(int x, int y) const { return 0 <= x && x < m_width && 0 <= y && y < m_height; }
-  bool Empty() const { return m_data == nullptr || Count() == 0; }
+  int Width() const { return m_nWidth; }
+  int Height() const { return m_nHeight; }
+  int Count() const { return m_nWidth * m_nHeight; }
+  Rect2D Bounds() const { return Rect2D::Whole(m_nWidth, m_nHeight); }
+  bool Contains(int x, int y) const { return 0 <= x && x < m_nWidth && 0 <= y && y < m_nHeight; }
+  bool Empty() const { return m_pData == nullptr || Count() == 0; }
 
-  T* Data() const { return m_data; }
-  T* Row(int y) const { return m_data + static_cast<std::ptrdiff_t>(y) * m_width; }
+  T* Data() const { return m_pData; }
+  T* Row(int y) const { return m_pData + static_cast<std::ptrdiff_t>(y) * m_nWidth; }
   T& operator()(int x, int y) const { return Row(y)[x]; }
   // 0 outside the map.
   std::remove_const_t<T> ValueOrZero(int x, int y) const { return Contains(x, y) ? (*this)(x, y) : T{}; }
-  T& operator[](int i) const { return m_data[i]; }
+  T& operator[](int i) const { return m_pData[i]; }
 
 private:
-  T* m_data = nullptr;
-  int m_width = 0;
-  int m_height = 0;
+  T* m_pData = nullptr;
+  int m_nWidth = 0;
+  int m_nHeight = 0;
 };
 
 // Depth, shift and label maps.

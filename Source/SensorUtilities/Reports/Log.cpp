@@ -2,12 +2,12 @@
 
 #include <iostream>
 
-LogLine::LogLine(const char* mask, XnLogSeverity severity) : m_strMask(mask), m_severity(severity) {
+LogLine::LogLine(const char* mask, XnLogSeverity severity) : m_strMask(mask), m_nSeverity(severity) {
   if (xnLogIsEnabled(mask, severity)) m_text.emplace() << mask << " (" << static_cast<int>(severity) << "): ";
 }
 
 LogLine::~LogLine() {
-  if (m_text) xnLogWriteNoEntry(m_strMask, m_severity, "%s", m_text->str().c_str());
+  if (m_text) xnLogWriteNoEntry(m_strMask, m_nSeverity, "%s", m_text->str().c_str());
 }
 
 void ReportError(const char* mask, std::string_view message) {

@@ -27,7 +27,7 @@ public:
 
 private:
   const char* m_strMask;
-  XnLogSeverity m_severity;
+  XnLogSeverity m_nSeverity;
   std::optional<std::ostringstream> m_text;
 };
 

@@ -13,9 +13,9 @@ using testing::IsEmpty;
 
 // Writes down who hears what, and then does what the test wants.
 struct Listener : ZoEventListener<int> {
-  Listener(std::vector<std::string>& log, std::string name) : m_log(log), m_name(std::move(name)) {}
+  Listener(std::vector<std::string>& log, std::string name) : m_log(log), m_strName(std::move(name)) {}
   void OnEvent(const int& event) override {
-    m_log.push_back(m_name + std::to_string(event));
+    m_log.push_back(m_strName + std::to_string(event));
     if (onEvent) onEvent(event);
   }
 
@@ -23,7 +23,7 @@ struct Listener : ZoEventListener<int> {
 
 private:
   std::vector<std::string>& m_log;
-  std::string m_name;
+  std::string m_strName;
 };
 
 struct ZoEventGeneratorTest : testing::Test {

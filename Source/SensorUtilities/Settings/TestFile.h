@@ -11,15 +11,16 @@
 // A file of its own for each test that makes one, gone with the object.
 class TestFile {
 public:
-  explicit TestFile(std::string_view text = {}, std::string_view extension = {}) : m_path(NewPath().append(extension)) {
+  explicit TestFile(std::string_view text = {}, std::string_view extension = {})
+      : m_strPath(NewPath().append(extension)) {
     Write(text);
   }
-  ~TestFile() { std::remove(m_path.c_str()); }
+  ~TestFile() { std::remove(m_strPath.c_str()); }
   TestFile(const TestFile&) = delete;
   TestFile& operator=(const TestFile&) = delete;
 
-  const std::string& Path() const { return m_path; }
-  void Write(std::string_view text) const { std::ofstream(m_path, std::ios::binary) << text; }
+  const std::string& Path() const { return m_strPath; }
+  void Write(std::string_view text) const { std::ofstream(m_strPath, std::ios::binary) << text; }
 
 private:
   static std::string NewPath() {
@@ -27,5 +28,5 @@ private:
     return testing::TempDir() + "ulv-" + std::to_string(getpid()) + "-" + std::to_string(++count);
   }
 
-  std::string m_path;
+  std::string m_strPath;
 };

@@ -13,21 +13,21 @@
 class TestFolder {
 public:
   TestFolder() {
-    std::filesystem::create_directory(m_path);
-    std::filesystem::current_path(m_path);
+    std::filesystem::create_directory(m_strPath);
+    std::filesystem::current_path(m_strPath);
   }
   ~TestFolder() {
-    std::filesystem::current_path(m_before);
-    std::filesystem::remove_all(m_path);
+    std::filesystem::current_path(m_strBefore);
+    std::filesystem::remove_all(m_strPath);
   }
   TestFolder(const TestFolder&) = delete;
   TestFolder& operator=(const TestFolder&) = delete;
 
-  std::string Path(const std::string& name) const { return m_path / name; }
+  std::string Path(const std::string& name) const { return m_strPath / name; }
 
   // Makes the subfolders that the name has, and answers the file's whole path.
   std::string Write(const std::string& name, std::string_view bytes) const {
-    std::filesystem::create_directories((m_path / name).parent_path());
+    std::filesystem::create_directories((m_strPath / name).parent_path());
     std::ofstream(Path(name), std::ios::binary) << bytes;
     return Path(name);
   }
@@ -43,6 +43,6 @@ private:
     return testing::TempDir() + "ulv-folder-" + std::to_string(getpid()) + "-" + std::to_string(++count);
   }
 
-  std::filesystem::path m_before = std::filesystem::current_path();
-  std::filesystem::path m_path = NewPath();
+  std::filesystem::path m_strBefore = std::filesystem::current_path();
+  std::filesystem::path m_strPath = NewPath();
 };

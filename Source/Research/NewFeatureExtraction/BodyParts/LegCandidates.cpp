@@ -57,7 +57,7 @@ LegCandidates::LegCandidates(const CandidateSettings& settings, const LegTracker
                              const LegDetector2Settings& legDetector2, const LegDetector3Settings& legDetector3)
     : m_settings(settings),
       m_fMaxHipOffsetMm(legTracker.maxHipOffsetRW),
-      m_outlineLegsOnlyIfNotTracked(legDetector3.addDetectedLegOnlyIfNotTracked),
+      m_bOutlineLegsOnlyIfNotTracked(legDetector3.addDetectedLegOnlyIfNotTracked),
       m_footPointDetector(legDetector2, settings) {
   for (LegCandidateInfoArray& legs : m_legs)
     legs.reserve(UsualLegCount);
@@ -127,7 +127,7 @@ void LegCandidates::AddLegsToFoot(const Torso& torso, const FootCandidate& foot,
 
 void LegCandidates::AddOutlineLegs(const PerSide<std::optional<LimbCandidateInfo>>& found) {
   for (const int side : BothSides)
-    if (found[side] && !(m_outlineLegsOnlyIfNotTracked && m_hasTrackedLeg[side]))
+    if (found[side] && !(m_bOutlineLegsOnlyIfNotTracked && m_hasTrackedLeg[side]))
       m_legs[side].push_back({*found[side]});
 }
 

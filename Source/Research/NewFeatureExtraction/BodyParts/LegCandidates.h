@@ -44,7 +44,7 @@ private:
 
   CandidateSettings m_settings;
   float m_fMaxHipOffsetMm;
-  bool m_outlineLegsOnlyIfNotTracked;
+  bool m_bOutlineLegsOnlyIfNotTracked;
   LegDetector2 m_footPointDetector;
   LegDetector3 m_outlineDetector;
 

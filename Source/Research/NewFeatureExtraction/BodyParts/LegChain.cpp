@@ -42,16 +42,16 @@ void LegChain::FitLine(const XnVector3D& rightwards) {
   for (const Vector3DFP& point : m_pointsQ8)
     m_placesQ4.push_back(
         RoundShift(Dot(point - m_lineQ8.origin, m_lineQ8.direction), PointBits + DirectionBits - PlaceBits));
-  m_firstQ4 = std::ranges::min(m_placesQ4);
-  m_lastQ4 = std::ranges::max(m_placesQ4);
+  m_nFirstQ4 = std::ranges::min(m_placesQ4);
+  m_nLastQ4 = std::ranges::max(m_placesQ4);
 }
 
 // Points go to the nearest border between bins, not to the bin they lie in. So the split is half a bin too high.
 std::optional<int32_t> LegChain::FindSplitQ4() {
-  const int32_t range = m_lastQ4 - m_firstQ4;
+  const int32_t range = m_nLastQ4 - m_nFirstQ4;
   const int binCount = (range + BinSizeQ4 - 1) / BinSizeQ4;
   if (binCount == 0) return std::nullopt;
-  const int32_t start = m_firstQ4 - RoundShift(binCount * BinSizeQ4 - range, 1);
+  const int32_t start = m_nFirstQ4 - RoundShift(binCount * BinSizeQ4 - range, 1);
 
   m_isBinUsed.assign(binCount, false);
   for (const int32_t place : m_placesQ4)
@@ -72,9 +72,9 @@ std::optional<int32_t> LegChain::FindSplitQ4() {
 
 std::optional<LegChain::Gap> LegChain::FindGap() {
   const std::optional<int32_t> split = FindSplitQ4();
-  if (!split || *split < m_firstQ4 || *split >= m_lastQ4) return std::nullopt;
+  if (!split || *split < m_nFirstQ4 || *split >= m_nLastQ4) return std::nullopt;
 
-  int32_t before = m_firstQ4, behind = m_lastQ4;
+  int32_t before = m_nFirstQ4, behind = m_nLastQ4;
   for (const int32_t place : m_placesQ4) {
     if (place <= *split) {
       before = std::max(before, place);
@@ -107,9 +107,9 @@ std::array<XnPoint3D, 2> LegChain::MeansAround(const Gap& gap) const {
 }
 
 float LegChain::LengthMm() const {
-  return ToMm(m_lastQ4) - ToMm(m_firstQ4);
+  return ToMm(m_nLastQ4) - ToMm(m_nFirstQ4);
 }
 
 std::array<XnPoint3D, 2> LegChain::Ends(float insetMm) const {
-  return {m_line.GetPoint(ToMm(m_firstQ4) + insetMm), m_line.GetPoint(ToMm(m_lastQ4) - insetMm)};
+  return {m_line.GetPoint(ToMm(m_nFirstQ4) + insetMm), m_line.GetPoint(ToMm(m_nLastQ4) - insetMm)};
 }

@@ -45,7 +45,7 @@ private:
   Line3D<float> m_line;
   Line3DFP m_lineQ8;
   std::vector<int32_t> m_placesQ4;  // of each point along the line
-  int32_t m_firstQ4 = 0;
-  int32_t m_lastQ4 = 0;
+  int32_t m_nFirstQ4 = 0;
+  int32_t m_nLastQ4 = 0;
   std::vector<uint8_t> m_isBinUsed;
 };

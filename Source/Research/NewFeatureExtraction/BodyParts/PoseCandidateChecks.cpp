@@ -61,7 +61,7 @@ PoseCandidateChecks::PoseCandidateChecks(const CandidateSettings& settings, cons
       m_converter(frame.store.Converter(QQVGA)),
       m_pPrevious(previous ? &previous->pose : nullptr),
       m_motion(motion),
-      m_facing(facing) {}
+      m_nFacing(facing) {}
 
 bool PoseCandidateChecks::AreLegsCrossed(const SkeletonPose& pose) const {
   if (!std::ranges::all_of(pose.legs, HasMiddle)) return false;
@@ -102,7 +102,7 @@ bool PoseCandidateChecks::MayTakeOtherSideLeg(const PoseCandidate& candidate) co
   return std::ranges::none_of(BothSides, [&](int side) {
     const FacingState turned = side == LeftSide ? FacingState::TurnedNegative : FacingState::TurnedPositive;
     return candidate.legOrigins[side].source == CandidateSource::OtherSideTracker &&
-           (!candidate.pose.legs[OtherSide(side)].present || m_facing == turned);
+           (!candidate.pose.legs[OtherSide(side)].present || m_nFacing == turned);
   });
 }
 

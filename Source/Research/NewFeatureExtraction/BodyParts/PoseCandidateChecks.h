@@ -43,5 +43,5 @@ private:
   const WorldPointConverter& m_converter;
   const SkeletonPose* m_pPrevious;
   const MotionModel& m_motion;
-  FacingState m_facing;
+  FacingState m_nFacing;
 };

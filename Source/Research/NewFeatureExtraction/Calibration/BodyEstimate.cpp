@@ -23,7 +23,7 @@ float CenterOf(std::span<const float> values, float spread) {
 
 }  // namespace
 
-BodyEstimate::BodyEstimate(int historyLength) : m_historyLength(std::clamp(historyLength, 1, MaxHistoryLength)) {
+BodyEstimate::BodyEstimate(int historyLength) : m_nHistoryLength(std::clamp(historyLength, 1, MaxHistoryLength)) {
   m_history.Push({});
   m_body.height = m_body.shoulderWidth = 0;
   m_body.heightStd = m_body.shoulderWidthStd = FirstSpreadMm;
@@ -31,30 +31,30 @@ BodyEstimate::BodyEstimate(int historyLength) : m_historyLength(std::clamp(histo
 }
 
 void BodyEstimate::Update(uint32_t frameId) {
-  if (m_history.Count() < m_historyLength) return;
+  if (m_history.Count() < m_nHistoryLength) return;
   UpdateHeightEstimate(frameId);
   if (m_body.height != 0) UpdateShoulderWidthEstimate();
 }
 
 bool BodyEstimate::IsMature(uint32_t frameId) const {
-  return m_firstEstimateFrame && int64_t{frameId} - *m_firstEstimateFrame >= m_historyLength;
+  return m_firstEstimateFrame && int64_t{frameId} - *m_firstEstimateFrame >= m_nHistoryLength;
 }
 
 bool BodyEstimate::HasConverged(float pixelSizeMm) const {
   const float tolerance = std::max(2 * pixelSizeMm, m_body.heightStdTolerance);
-  return m_body.heightStd < (m_mostlyFromShoulderWidths ? 2 * tolerance : tolerance);
+  return m_body.heightStd < (m_bMostlyFromShoulderWidths ? 2 * tolerance : tolerance);
 }
 
 // The spread is that of the narrowest range that holds half of the frames and two more.
 std::optional<BodyEstimate::Cluster> BodyEstimate::FindNarrowerCluster(float CalibrationFrameRecord::*measure,
                                                                        float spread) const {
   BoundedList<float, MaxHistoryLength> values;
-  for (int back = 0; back < m_historyLength; ++back)
+  for (int back = 0; back < m_nHistoryLength; ++back)
     if (m_history[back].*measure != 0) values.Add(m_history[back].*measure);
   std::ranges::sort(values);
 
   float narrowest = spread;
-  for (int low = 0, high = m_historyLength / 2 + 1; high < values.Count(); ++low, ++high)
+  for (int low = 0, high = m_nHistoryLength / 2 + 1; high < values.Count(); ++low, ++high)
     narrowest = std::min(narrowest, values[high] - values[low]);
   if (narrowest >= spread) return std::nullopt;
 
@@ -66,7 +66,7 @@ std::optional<BodyEstimate::Cluster> BodyEstimate::FindNarrowerCluster(float Cal
     sum += value;
     ++memberCount;
   }
-  if (memberCount <= m_historyLength / 2) return std::nullopt;
+  if (memberCount <= m_nHistoryLength / 2) return std::nullopt;
   return Cluster{sum / static_cast<float>(memberCount), narrowest, values.Count()};
 }
 
@@ -78,9 +78,9 @@ void BodyEstimate::UpdateHeightEstimate(uint32_t frameId) {
   if (!m_firstEstimateFrame) m_firstEstimateFrame = frameId;
 
   int fromShoulderWidths = 0;
-  for (int back = 0; back < m_historyLength; ++back)
+  for (int back = 0; back < m_nHistoryLength; ++back)
     fromShoulderWidths += m_history[back].heightFromShoulderWidth;
-  m_mostlyFromShoulderWidths = 2 * fromShoulderWidths > cluster->valueCount;
+  m_bMostlyFromShoulderWidths = 2 * fromShoulderWidths > cluster->valueCount;
 }
 
 void BodyEstimate::UpdateShoulderWidthEstimate() {

@@ -45,9 +45,9 @@ private:
   void UpdateHeightEstimate(uint32_t frameId);
   void UpdateShoulderWidthEstimate();
 
-  int m_historyLength;
+  int m_nHistoryLength;
   MeasurementHistory m_history;
   BodyParameters m_body;
-  bool m_mostlyFromShoulderWidths = false;
+  bool m_bMostlyFromShoulderWidths = false;
   std::optional<uint32_t> m_firstEstimateFrame;
 };

@@ -9,12 +9,12 @@ protected:
   void Measure(std::initializer_list<float> heights, float shoulderWidth = 0, bool fromShoulders = false) {
     for (const float height : heights) {
       m_estimate.AddFrame({height, fromShoulders, shoulderWidth});
-      m_estimate.Update(++m_frame);
+      m_estimate.Update(++m_nFrame);
     }
   }
 
   BodyEstimate m_estimate{6};
-  uint32_t m_frame = 0;
+  uint32_t m_nFrame = 0;
 };
 
 TEST_F(BodyEstimateTest, NeedsFiveHeightsInSixFramesAndOnlyGetsNarrower) {
@@ -23,8 +23,8 @@ TEST_F(BodyEstimateTest, NeedsFiveHeightsInSixFramesAndOnlyGetsNarrower) {
   Measure({1703});
   EXPECT_FLOAT_EQ(m_estimate.Body().height, 1711.8f);
   EXPECT_EQ(m_estimate.Body().heightStd, 50);
-  EXPECT_FALSE(m_estimate.IsMature(m_frame + 5));
-  EXPECT_TRUE(m_estimate.IsMature(m_frame + 6));
+  EXPECT_FALSE(m_estimate.IsMature(m_nFrame + 5));
+  EXPECT_TRUE(m_estimate.IsMature(m_nFrame + 6));
 
   Measure({1500, 1560, 1500, 1560, 1500, 1560});
   EXPECT_FLOAT_EQ(m_estimate.Body().height, 1711.8f);

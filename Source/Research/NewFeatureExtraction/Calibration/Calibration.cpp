@@ -34,13 +34,13 @@ void LogFinalBody(const char* headline, const BodyParameters& model) {
 
 Calibration::Calibration(const CalibrationSettings& settings, float overrideHeight)
     : m_settings(settings),
-      m_overrideHeight(overrideHeight),
+      m_fOverrideHeight(overrideHeight),
       m_estimate(settings.HistoryLength),
       m_shoulderWidth(settings.ClampElbow) {}
 
 void Calibration::BeginComparison(const std::string& recordingSource, int userId) {
   if (m_settings.CompareToGroundTruthMode)
-    m_comparison =
+    m_pComparison =
         std::make_unique<GroundTruthComparison>(m_settings.PathToGroundTruth, recordingSource, userId, Estimate());
 }
 
@@ -50,15 +50,15 @@ Calibration::Result Calibration::EstimateFromFrames(const TrackerFrame& frame, c
   m_pose = JudgePose(input, frame.id, body);
 
   m_estimate.AddFrame(MeasureBody(body, m_pose, contours, frame.floor));
-  const bool isMeasuring = !m_measurementAccepted && contours.HasCenter();
+  const bool isMeasuring = !m_bMeasurementAccepted && contours.HasCenter();
   const Completion completion = isMeasuring ? CheckCompletion(frame.id, input.PixelSizeMm()) : Completion::NotJudged;
-  if (m_comparison) CompareToGroundTruth(frame.id, contours.center, completion);
+  if (m_pComparison) CompareToGroundTruth(frame.id, contours.center, completion);
   return {FailureBits(contours, body, m_pose), body.method};
 }
 
 void Calibration::Reset() {
   m_estimate = BodyEstimate(m_settings.HistoryLength);
-  m_measurementAccepted = false;
+  m_bMeasurementAccepted = false;
 }
 
 std::span<LimbPair> Calibration::FindLimbs(const MeasurementInput& input) {
@@ -76,8 +76,8 @@ Calibration::Completion Calibration::CheckCompletion(uint32_t frameId, float pix
   if (!m_estimate.IsMature(frameId)) return Completion::NotJudged;
   if (!m_estimate.HasConverged(pixelSizeMm)) return Completion::Refused;
 
-  m_measurementAccepted = true;
-  SetBodyParametersFromHeight(m_overrideHeight > 0 ? m_overrideHeight : Estimate().height);
+  m_bMeasurementAccepted = true;
+  SetBodyParametersFromHeight(m_fOverrideHeight > 0 ? m_fOverrideHeight : Estimate().height);
   return Completion::Accepted;
 }
 
@@ -85,7 +85,7 @@ Calibration::Completion Calibration::CheckCompletion(uint32_t frameId, float pix
 void Calibration::SetBodyParametersFromHeight(float height) {
   BodyParameters& body = m_estimate.Body();
   const float width = body.shoulderWidth;
-  const bool trustShoulders = m_overrideHeight == 0 && body.shoulderWidthStd <= MaxTrustedShoulderSpreadMm;
+  const bool trustShoulders = m_fOverrideHeight == 0 && body.shoulderWidthStd <= MaxTrustedShoulderSpreadMm;
   const bool disagree = width != 0 && (width / height < MinShoulderShare || width / height > MaxShoulderShare);
 
   body.SetFromHeight(trustShoulders && disagree ? width / BodyProportions::ShoulderWidth : height);
@@ -96,10 +96,10 @@ void Calibration::SetBodyParametersFromHeight(float height) {
 }
 
 void Calibration::CompareToGroundTruth(uint32_t frameId, const Vector3DFP& center, Completion completion) {
-  if (m_pose.IsInCalibrationPose && m_firstPoseFrame == GroundTruthComparison::NoFrame) m_firstPoseFrame = frameId;
-  m_comparison->Note({m_firstPoseFrame, frameId, center, Estimate()});
-  if (completion == Completion::Accepted) m_comparison->WriteGroundTruthSummary();
-  if (completion == Completion::Refused) m_comparison->GiveUpAfterLastFrame();
+  if (m_pose.IsInCalibrationPose && m_nFirstPoseFrame == GroundTruthComparison::NoFrame) m_nFirstPoseFrame = frameId;
+  m_pComparison->Note({m_nFirstPoseFrame, frameId, center, Estimate()});
+  if (completion == Completion::Accepted) m_pComparison->WriteGroundTruthSummary();
+  if (completion == Completion::Refused) m_pComparison->GiveUpAfterLastFrame();
 }
 
 void Calibration::FinalizeMeasuredBody(const std::string& recordingSource, BodyParameters& model) const {
@@ -111,8 +111,8 @@ void Calibration::FinalizeMeasuredBody(const std::string& recordingSource, BodyP
 }
 
 void Calibration::FinalizeConfiguredBody(BodyParameters& model) {
-  if (m_overrideHeight > 0) {
-    SetBodyParametersFromHeight(m_overrideHeight);
+  if (m_fOverrideHeight > 0) {
+    SetBodyParametersFromHeight(m_fOverrideHeight);
     model.ApplyToModel(Estimate());
     LogFinalBody("Body parameters finalized using OverrideHeight", model);
   } else {

@@ -34,7 +34,7 @@ public:
   void Reset();
 
   const CalibrationPose& Pose() const { return m_pose; }
-  bool IsMeasurementAccepted() const { return m_measurementAccepted; }
+  bool IsMeasurementAccepted() const { return m_bMeasurementAccepted; }
   const BodyParameters& Estimate() const { return m_estimate.Body(); }
 
   // The two ways to a tracker's final body, with their lines in the debug log. The first is for an accepted
@@ -56,14 +56,14 @@ private:
   void CompareToGroundTruth(uint32_t frameId, const Vector3DFP& center, Completion completion);
 
   CalibrationSettings m_settings;
-  float m_overrideHeight;
+  float m_fOverrideHeight;
 
   // Across frames.
   BodyEstimate m_estimate;
-  bool m_measurementAccepted = false;
+  bool m_bMeasurementAccepted = false;
   CalibrationPose m_pose;
-  std::unique_ptr<GroundTruthComparison> m_comparison;
-  int64_t m_firstPoseFrame = GroundTruthComparison::NoFrame;  // for that
+  std::unique_ptr<GroundTruthComparison> m_pComparison;
+  int64_t m_nFirstPoseFrame = GroundTruthComparison::NoFrame;  // for that
 
   // Storage of the steps.
   LimbPairs m_limbPairs;

@@ -69,18 +69,18 @@ public:
 // Once something is missing or unsound the blob stays bad, and all that is read from it is 0.
 class BlobReader {
 public:
-  explicit BlobReader(std::string_view blob) : m_rest(blob) {}
+  explicit BlobReader(std::string_view blob) : m_strRest(blob) {}
 
-  bool IsGood() const { return m_good; }
-  bool Require(bool condition) { return m_good = m_good && condition; }
-  bool RequireWords(int64_t count) { return Require(count >= 0 && count <= std::ssize(m_rest) / 4); }
+  bool IsGood() const { return m_bGood; }
+  bool Require(bool condition) { return m_bGood = m_bGood && condition; }
+  bool RequireWords(int64_t count) { return Require(count >= 0 && count <= std::ssize(m_strRest) / 4); }
 
   template <class T>
   T Read() {
     T value{};
-    if (!Require(m_rest.size() >= sizeof value)) return value;
-    std::memcpy(&value, m_rest.data(), sizeof value);
-    m_rest.remove_prefix(sizeof value);
+    if (!Require(m_strRest.size() >= sizeof value)) return value;
+    std::memcpy(&value, m_strRest.data(), sizeof value);
+    m_strRest.remove_prefix(sizeof value);
     return value;
   }
   template <class T>
@@ -101,8 +101,8 @@ public:
   }
 
 private:
-  std::string_view m_rest;
-  bool m_good = true;
+  std::string_view m_strRest;
+  bool m_bGood = true;
 };
 
 void WriteSurface(const ImplicitSurface& surface, BlobWriter& blob) {

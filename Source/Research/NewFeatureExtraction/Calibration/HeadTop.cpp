@@ -22,17 +22,17 @@ HeadWindow::HeadWindow(const MeasurementInput& input, const PerSide<RaisedArm>& 
     return input.converter.ProjectFixedPoint(Truncate(arm.elbowCorner)).x;
   };
   const int margin = Truncate(ArmMarginMm * input.PixelsPerMm());
-  m_leftColumn = std::max(left.tip.column, elbowColumn(left)) + margin;
-  m_rightColumn = std::min(right.tip.column, elbowColumn(right)) - margin;
-  m_minHeight = std::trunc(shoulderHeight) + MinHeadRise * Distance3(left.elbowCorner, right.elbowCorner);
-  m_middleX = Midpoint(left.elbowCorner, right.elbowCorner).X;
+  m_nLeftColumn = std::max(left.tip.column, elbowColumn(left)) + margin;
+  m_nRightColumn = std::min(right.tip.column, elbowColumn(right)) - margin;
+  m_fMinHeight = std::trunc(shoulderHeight) + MinHeadRise * Distance3(left.elbowCorner, right.elbowCorner);
+  m_fMiddleX = Midpoint(left.elbowCorner, right.elbowCorner).X;
 }
 
 std::optional<XnPoint3D> HeadWindow::FindHighestPoint(const Contours& contours) const {
   std::optional<XnPoint3D> highest;
-  float height = m_minHeight;
+  float height = m_fMinHeight;
   for (const ContourPoint& point : contours.points) {
-    if (point.smoothedWorld.Y <= height || point.column <= m_leftColumn || point.column >= m_rightColumn) continue;
+    if (point.smoothedWorld.Y <= height || point.column <= m_nLeftColumn || point.column >= m_nRightColumn) continue;
     highest = point.smoothedWorld;
     height = point.smoothedWorld.Y;
   }
@@ -40,5 +40,5 @@ std::optional<XnPoint3D> HeadWindow::FindHighestPoint(const Contours& contours) 
 }
 
 bool HeadWindow::IsInTheMiddle(const XnPoint3D& headTop) const {
-  return std::abs(headTop.X - m_middleX) <= MaxHeadOffsetMm;
+  return std::abs(headTop.X - m_fMiddleX) <= MaxHeadOffsetMm;
 }

@@ -11,14 +11,14 @@ class HeadWindow {
 public:
   HeadWindow(const MeasurementInput& input, const PerSide<RaisedArm>& arms, float shoulderHeight);
 
-  bool IsEmpty() const { return m_rightColumn <= m_leftColumn + 1; }
+  bool IsEmpty() const { return m_nRightColumn <= m_nLeftColumn + 1; }
   // Of the smoothed contours.
   std::optional<XnPoint3D> FindHighestPoint(const Contours& contours) const;
   bool IsInTheMiddle(const XnPoint3D& headTop) const;
 
 private:
-  int m_leftColumn;  // these two are outside
-  int m_rightColumn;
-  float m_minHeight;
-  float m_middleX;
+  int m_nLeftColumn;  // these two are outside
+  int m_nRightColumn;
+  float m_fMinHeight;
+  float m_fMiddleX;
 };

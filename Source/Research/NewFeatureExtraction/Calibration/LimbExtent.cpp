@@ -18,8 +18,8 @@ public:
     const float width = std::sqrt(SquaredTubeRadiusInWidths * pair.squaredWidth);
     const float depth = input.Center().Z;
     const float shiftsPerMm = input.tables.ShiftTimesDepth() / ((depth + 1) * (depth + 1));
-    m_pixelRadius = input.converter.LengthToPixels(depth, width) + input.contours.scale.X;
-    m_shiftRadius = width * shiftsPerMm + input.contours.scale.Z;
+    m_fPixelRadius = input.converter.LengthToPixels(depth, width) + input.contours.scale.X;
+    m_fShiftRadius = width * shiftsPerMm + input.contours.scale.Z;
 
     const XnPoint3D start = InImage(pair.inner.start, input);
     const XnVector3D along = InImage(pair.inner.end, input) - start;
@@ -29,8 +29,8 @@ public:
 
   bool Contains(const XnPoint3D& image) const {
     const XnVector3D offset = m_axis.ClosestPoint(image) - image;
-    return std::abs(offset.X) <= m_pixelRadius && std::abs(offset.Y) <= m_pixelRadius &&
-           std::abs(offset.Z) <= m_shiftRadius;
+    return std::abs(offset.X) <= m_fPixelRadius && std::abs(offset.Y) <= m_fPixelRadius &&
+           std::abs(offset.Z) <= m_fShiftRadius;
   }
   bool IsOnAxis(const XnPoint3D& image) const {
     const XnVector3D offset = image - m_axis.origin;
@@ -45,8 +45,8 @@ private:
 
   Line3D<float> m_axis;
   XnVector3D m_flatDirection;
-  float m_pixelRadius;
-  float m_shiftRadius;
+  float m_fPixelRadius;
+  float m_fShiftRadius;
 };
 
 // The farthest point of a walk towards one end of the limb. Points on the axis go before all others.

@@ -18,28 +18,28 @@ class LimbEdge {
 public:
   LimbEdge(const Contours& contours, int segment, bool runsToTip, const XnVector3D& axisDirection)
       : m_contours(contours),
-        m_runsToTip(runsToTip),
+        m_bRunsToTip(runsToTip),
         m_axisDirection(axisDirection),
-        m_bodySegment(segment),
-        m_tipSegment(segment) {}
+        m_nBodySegment(segment),
+        m_nTipSegment(segment) {}
 
-  int BodySegment() const { return m_bodySegment; }
-  bool IsOneSegment() const { return m_bodySegment == m_tipSegment; }
-  const XnPoint3D& BodyEnd() const { return BodyEndOf(m_bodySegment); }
+  int BodySegment() const { return m_nBodySegment; }
+  bool IsOneSegment() const { return m_nBodySegment == m_nTipSegment; }
+  const XnPoint3D& BodyEnd() const { return BodyEndOf(m_nBodySegment); }
   XnVector3D DirectionToTipFrom(const XnPoint3D& point) const {
-    return Normalize3((m_runsToTip ? Line(m_tipSegment).end : Line(m_tipSegment).start) - point);
+    return Normalize3((m_bRunsToTip ? Line(m_nTipSegment).end : Line(m_nTipSegment).start) - point);
   }
 
   void GrowTowardsTip() {
-    while (GoesOn(m_tipSegment, TowardsTip(m_tipSegment)))
-      m_tipSegment = TowardsTip(m_tipSegment);
+    while (GoesOn(m_nTipSegment, TowardsTip(m_nTipSegment)))
+      m_nTipSegment = TowardsTip(m_nTipSegment);
   }
 
   // As long as the end that it would get is allowed.
   void GrowTowardsBody(const auto& isAllowed) {
-    for (int next = TowardsBody(m_bodySegment); GoesOn(m_bodySegment, next); next = TowardsBody(next)) {
+    for (int next = TowardsBody(m_nBodySegment); GoesOn(m_nBodySegment, next); next = TowardsBody(next)) {
       if (std::abs(Line(next).direction.Y) < MinSteepness || !isAllowed(BodyEndOf(next))) return;
-      m_bodySegment = next;
+      m_nBodySegment = next;
     }
   }
 
@@ -47,44 +47,44 @@ public:
   void LevelWith(float otherPosition, const Line3D<float>& towardsTip) {
     float position = towardsTip.Project(BodyEnd());
     while (!IsOneSegment() && position <= otherPosition) {
-      const int next = TowardsTip(m_bodySegment);
+      const int next = TowardsTip(m_nBodySegment);
       const float nextPosition = towardsTip.Project(BodyEndOf(next));
       if (nextPosition > otherPosition + LevellingOvershoot * (otherPosition - position)) return;
       position = nextPosition;
-      m_bodySegment = next;
+      m_nBodySegment = next;
     }
   }
 
   // In the contour's order, without those at the tip's end that lie at this position or beyond, unless all do.
   std::span<const ContourPoint> PointsBefore(float position, const Line3D<float>& towardsTip) const {
-    const int first = m_contours.segments[m_runsToTip ? m_bodySegment : m_tipSegment].firstPoint;
-    const int last = m_contours.segments[m_runsToTip ? m_tipSegment : m_bodySegment].lastPoint;
+    const int first = m_contours.segments[m_bRunsToTip ? m_nBodySegment : m_nTipSegment].firstPoint;
+    const int last = m_contours.segments[m_bRunsToTip ? m_nTipSegment : m_nBodySegment].lastPoint;
     const auto all = std::span(m_contours.points).subspan(first, last - first + 1);
     for (std::size_t count = all.size(); count > 0; --count) {
-      const auto kept = m_runsToTip ? all.first(count) : all.last(count);
-      if (towardsTip.Project((m_runsToTip ? kept.back() : kept.front()).world) < position) return kept;
+      const auto kept = m_bRunsToTip ? all.first(count) : all.last(count);
+      if (towardsTip.Project((m_bRunsToTip ? kept.back() : kept.front()).world) < position) return kept;
     }
     return all;
   }
 
 private:
   const LimbSegment& Line(int segment) const { return m_contours.segments[segment].line; }
-  const XnPoint3D& BodyEndOf(int segment) const { return m_runsToTip ? Line(segment).start : Line(segment).end; }
+  const XnPoint3D& BodyEndOf(int segment) const { return m_bRunsToTip ? Line(segment).start : Line(segment).end; }
   int Neighbour(int segment, bool forwards) const {
     return forwards ? m_contours.segments[segment].next : m_contours.segments[segment].previous;
   }
-  int TowardsTip(int segment) const { return Neighbour(segment, m_runsToTip); }
-  int TowardsBody(int segment) const { return Neighbour(segment, !m_runsToTip); }
+  int TowardsTip(int segment) const { return Neighbour(segment, m_bRunsToTip); }
+  int TowardsBody(int segment) const { return Neighbour(segment, !m_bRunsToTip); }
   bool GoesOn(int segment, int neighbour) const {
     return neighbour != None && Dot(Line(segment).direction, Line(neighbour).direction) >= MinBendCosine &&
            Dot(Line(neighbour).direction, m_axisDirection) >= MinBendCosine;
   }
 
   const Contours& m_contours;
-  bool m_runsToTip;
+  bool m_bRunsToTip;
   XnVector3D m_axisDirection;  // the way that this edge runs
-  int m_bodySegment;
-  int m_tipSegment;
+  int m_nBodySegment;
+  int m_nTipSegment;
 };
 
 // The inner edge ends clearly, at the upper arm. The outer one may grow only while it gets more like the inner.

@@ -119,7 +119,7 @@ bool MeasureByHead(const MeasurementInput& input, const PerSide<RaisedArm>& arms
 
 }  // namespace
 
-ShoulderWidth::ShoulderWidth(bool clampElbow) : m_clampElbow(clampElbow) {
+ShoulderWidth::ShoulderWidth(bool clampElbow) : m_bClampElbow(clampElbow) {
   m_arms.reserve(LimbPairs::MaxPairs);
 }
 
@@ -132,7 +132,7 @@ UpperBody ShoulderWidth::Measure(const MeasurementInput& input, std::span<LimbPa
 UpperBody ShoulderWidth::MeasureShoulderWidthFromArms(const MeasurementInput& input, std::span<LimbPair> pairs) {
   m_arms.clear();
   for (LimbPair& pair : pairs)
-    if (const std::optional<RaisedArm> arm = FindArmByCorner(input, m_clampElbow, pair)) m_arms.push_back(*arm);
+    if (const std::optional<RaisedArm> arm = FindArmByCorner(input, m_bClampElbow, pair)) m_arms.push_back(*arm);
 
   for (auto a = m_arms.begin(); a != m_arms.end(); ++a) {
     for (auto b = a + 1; b != m_arms.end(); ++b) {

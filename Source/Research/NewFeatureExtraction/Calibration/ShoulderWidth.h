@@ -33,6 +33,6 @@ private:
   UpperBody MeasureShoulderWidthFromArms(const MeasurementInput& input, std::span<LimbPair> pairs);
   UpperBody MeasureShoulderWidthFromHead(const MeasurementInput& input, std::span<LimbPair> pairs);
 
-  bool m_clampElbow;
+  bool m_bClampElbow;
   std::vector<RaisedArm> m_arms;
 };

@@ -55,7 +55,7 @@ void FeatureExtractor::AbortCalibration() {
 
 void FeatureExtractor::StartTracking() {
   m_bLbsMode = m_pLbs && !m_calibrationData.valid;
-  m_mode = Mode::Tracking;
+  m_nMode = Mode::Tracking;
   m_output.ClearConfidences(ChosenSkeleton());
 }
 
@@ -101,8 +101,8 @@ bool FeatureExtractor::LoadCalibrationData(std::string_view blob) {
 }
 
 void FeatureExtractor::SetMode(Mode mode) {
-  if (mode == m_mode) return;
-  m_mode = mode;
+  if (mode == m_nMode) return;
+  m_nMode = mode;
   if (mode != Mode::Tracking) ResetTracking();
   if (mode == Mode::NotTracking && IsCalibrating()) EndCalibration(false);
 }

@@ -57,9 +57,9 @@ public:
   const SkeletonInterface& Skeleton() const { return m_output.Skeleton(ModuleOutputSettings()); }
   const BodyParameters& Body() const { return m_calibrationData.body; }
 
-  Mode GetMode() const { return m_mode; }
+  Mode GetMode() const { return m_nMode; }
   // As the application sees them. With the learned search, calibrated means taken for a person.
-  bool IsTracking() const { return m_mode == Mode::Tracking && (!m_pLbs || m_pLbs->IsAccepted()); }
+  bool IsTracking() const { return m_nMode == Mode::Tracking && (!m_pLbs || m_pLbs->IsAccepted()); }
   bool IsCalibrated() const { return m_pLbs ? m_pLbs->IsAccepted() : m_calibrationData.valid; }
   bool IsCalibrating() const { return m_pLbs ? m_bLbsMode && !IsCalibrated() : m_calibrationState.calibrationStarted; }
   bool IsInLbsMode() const { return m_bLbsMode; }
@@ -147,7 +147,7 @@ private:
   GroundTruth m_groundTruth;
 
   // What has been asked for, and how far it has come.
-  Mode m_mode = Mode::NotTracking;
+  Mode m_nMode = Mode::NotTracking;
   PoseDetection m_poseDetection;
   CalibrationState m_calibrationState;
   CalibrationData m_calibrationData;

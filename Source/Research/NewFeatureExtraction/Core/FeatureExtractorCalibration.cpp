@@ -15,7 +15,7 @@ int32_t FramesSince(uint32_t earlier, const TrackerFrame& frame) {
 
 // From the request until the torso has been measured; the pose must be held so long.
 bool FeatureExtractor::IsBeingMeasured() const {
-  return m_mode != Mode::NotTracking && !m_calibrationData.valid && !m_calibrationState.torsoBuildRunning;
+  return m_nMode != Mode::NotTracking && !m_calibrationData.valid && !m_calibrationState.torsoBuildRunning;
 }
 
 bool FeatureExtractor::IsMeasurementDue() const {

@@ -40,13 +40,13 @@ void FeatureExtractor::RunStages(const TrackerFrame& frame) {
 }
 
 bool FeatureExtractor::IsTrackingGateOpen() const {
-  return m_mode != Mode::NotTracking &&
+  return m_nMode != Mode::NotTracking &&
          (m_calibrationState.bodyMeasured || m_settings.calibrationControl.computePoseBeforeCalibration) &&
          !(m_settings.lbs.RunLBSEveryFrame && m_settings.lbs.PreferLBSOutput);
 }
 
 bool FeatureExtractor::CanChoosePose() const {
-  return m_mode == Mode::Tracking && m_calibrationData.torsoModel.valid &&
+  return m_nMode == Mode::Tracking && m_calibrationData.torsoModel.valid &&
          (m_calibrationData.valid || m_settings.calibrationControl.computePoseBeforeCalibration);
 }
 

@@ -42,18 +42,18 @@ void MultiUserFeatureExtractor::InitLbs() {
 }
 
 void MultiUserFeatureExtractor::SetRecordedUser(XnUserID id) {
-  if (id == m_recordedUser) return;
-  if (FeatureExtractor* tracker = FindUser(m_recordedUser)) tracker->StopRecording();
+  if (id == m_nRecordedUser) return;
+  if (FeatureExtractor* tracker = FindUser(m_nRecordedUser)) tracker->StopRecording();
   if (FeatureExtractor* tracker = FindUser(id)) tracker->StartRecording(m_strDataDirectory);
-  m_recordedUser = id;
+  m_nRecordedUser = id;
 }
 
 FeatureExtractor& MultiUserFeatureExtractor::AddUser(XnUserID id) {
   if (id < 1 || id > MaxUsers) throw SensorError("There is no user " + std::to_string(id));
   RemoveUser(id);
   FeatureExtractor& tracker = m_users.try_emplace(id, m_shared, id).first->second;
-  tracker.LoadGroundTruth(m_groundTruthName);
-  if (id == m_recordedUser) tracker.StartRecording(m_strDataDirectory);
+  tracker.LoadGroundTruth(m_strGroundTruthName);
+  if (id == m_nRecordedUser) tracker.StartRecording(m_strDataDirectory);
   m_shared.events.Notify({FeatureExtractorEventKind::UserAdded, id, m_lastFrame});
   return tracker;
 }

@@ -32,7 +32,7 @@ public:
   void SetSceneAnalyzer(SceneAnalyzer& sceneAnalyzer) { m_shared.sceneAnalyzer = &sceneAnalyzer; }
 
   // For evaluation. The users who are added from now on load the motion capture that this INI file names.
-  void SetGroundTruthName(const std::string& iniPath) { m_groundTruthName = iniPath; }
+  void SetGroundTruthName(const std::string& iniPath) { m_strGroundTruthName = iniPath; }
   // The body labels of this user, 0 for nobody, are recorded in the data directory. There is one pair of files: each
   // new tracker of the id writes them anew.
   void SetRecordedUser(XnUserID id);
@@ -56,8 +56,8 @@ private:
 
   FeatureExtractorSharedData m_shared;
   std::string m_strDataDirectory;
-  std::string m_groundTruthName;
-  XnUserID m_recordedUser = 0;
+  std::string m_strGroundTruthName;
+  XnUserID m_nRecordedUser = 0;
   std::map<XnUserID, FeatureExtractor> m_users;
   UserStatistics m_statistics;
   FrameStamp m_lastFrame;

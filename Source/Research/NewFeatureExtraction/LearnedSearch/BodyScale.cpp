@@ -72,9 +72,9 @@ bool CheckCalibrationPose(const LbsJointStates& joints, float bodyScale) {
 }  // namespace
 
 BodyScale::BodyScale(const LbsParameters& parameters, int resolution)
-    : m_userHeight(parameters.userHeight),
-      m_deviationLimit(resolution == QQVGA ? 0.13f : 0.1f),
-      m_forearmDeviationLimit(resolution == QQVGA ? 0.195f : 0.15f),
+    : m_fUserHeight(parameters.userHeight),
+      m_fDeviationLimit(resolution == QQVGA ? 0.13f : 0.1f),
+      m_fForearmDeviationLimit(resolution == QQVGA ? 0.195f : 0.15f),
       m_expectedBoneLengths(parameters.voting.boneLengths) {}
 
 bool BodyScale::EstimateBodyScale(const LbsJointStates& joints, int userDepth, uint32_t frameId) {
@@ -90,13 +90,13 @@ bool BodyScale::EstimateBodyScale(const LbsJointStates& joints, int userDepth, u
   SetExpectedBoneLengths();
   if (standsWell && AreLengthsSettled(observation)) {
     m_memory.sizes.fixed = true;
-    m_memory.factor = m_userHeight / m_memory.sizes.height;
+    m_memory.factor = m_fUserHeight / m_memory.sizes.height;
   }
   return true;
 }
 
 float BodyScale::DeviationLimit(int bone) const {
-  return IsForearm(bone) ? m_forearmDeviationLimit : m_deviationLimit;
+  return IsForearm(bone) ? m_fForearmDeviationLimit : m_fDeviationLimit;
 }
 
 BodyScale::Observation BodyScale::ObserveBones(const LbsJointStates& joints, uint32_t frameId) {
@@ -153,7 +153,7 @@ void BodyScale::UpdateArmHeight(const Observation& observation, uint32_t frameId
   AddHeight(height, frameId, m_memory.armHeights);
   if (m_memory.armHeights.Count() < 2 || frameId % 2 == 1) return;
 
-  const float change = height - std::exchange(m_previousArmHeight, height);
+  const float change = height - std::exchange(m_fPreviousArmHeight, height);
   auto& trend = m_memory.armHeightTrend;
   trend.Push(change > TrendStepMm ? 1 : change < -TrendStepMm ? -1 : 0);
   m_memory.armHeightSteady = trend.IsFull() && std::abs(trend.Mean()) < MaxSteadyTrend;
@@ -169,7 +169,7 @@ void BodyScale::UpdateLegHeight(const Observation& observation, uint32_t frameId
   const bool hadEnough = heights.Count() >= BoneStatistics::MinSampleCount;
   const float meanBefore = heights.Mean();
   AddHeight(sum * 0.5f, frameId, heights);
-  m_memory.legHeightSteady = hadEnough && heights.Deviation() / meanBefore < m_deviationLimit;
+  m_memory.legHeightSteady = hadEnough && heights.Deviation() / meanBefore < m_fDeviationLimit;
 }
 
 bool BodyScale::UpdateFactor(const Observation& observation) {
@@ -178,7 +178,7 @@ bool BodyScale::UpdateFactor(const Observation& observation) {
   const float height = std::max(observation.armsOnUser ? m_memory.armHeights.Mean() * HeightPerArmHeight : 0,
                                 observation.legsOnUser ? m_memory.legHeights.Mean() * HeightPerLegHeight : 0);
   if (height <= MinHeightMm || height >= MaxHeightMm) return false;
-  m_memory.factor = m_userHeight / height;
+  m_memory.factor = m_fUserHeight / height;
   return true;
 }
 
@@ -199,7 +199,7 @@ void BodyScale::ComputeLimbScores() {
   sizes.armHeight = armBone * HeightPerLongerArmBone;
   sizes.bodyHeight = (sizes.upperLegLength + sizes.torsoHeight) * HeightPerTorsoAndThigh;
   sizes.height = (sizes.armHeight + sizes.bodyHeight) * 0.5f;
-  m_motionReference = sizes.height * MotionPerHeight + armBone;
+  m_fMotionReference = sizes.height * MotionPerHeight + armBone;
 }
 
 bool BodyScale::AreLengthsSettled(const Observation& observation) const {

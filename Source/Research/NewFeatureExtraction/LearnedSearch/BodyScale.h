@@ -21,7 +21,7 @@ public:
   // The height that users are warped to over his own.
   float Factor() const { return m_memory.factor; }
   const LbsBodySizes& Sizes() const { return m_memory.sizes; }
-  float MotionReference() const { return m_motionReference; }
+  float MotionReference() const { return m_fMotionReference; }
   // Millimetres of the warped world, from each joint to the one that it hangs on.
   const PerSlot<int32_t>& ExpectedBoneLengths() const { return m_expectedBoneLengths; }
 
@@ -72,12 +72,12 @@ private:
   bool AreLengthsSettled(const Observation& observation) const;
   void SetExpectedBoneLengths();
 
-  float m_userHeight;
-  float m_deviationLimit;  // over the mean
-  float m_forearmDeviationLimit;
+  float m_fUserHeight;
+  float m_fDeviationLimit;  // over the mean
+  float m_fForearmDeviationLimit;
 
   Memory m_memory;
-  float m_previousArmHeight = 0;
-  float m_motionReference = 0;
+  float m_fPreviousArmHeight = 0;
+  float m_fMotionReference = 0;
   PerSlot<int32_t> m_expectedBoneLengths;
 };

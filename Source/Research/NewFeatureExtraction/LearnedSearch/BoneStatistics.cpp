@@ -22,8 +22,8 @@ void BoneStatistics::Observe(float length, bool isPlausible, float maxRelativeDe
 
   const uint32_t refreshPeriod = 3 + (Truncate(length) & 1);
   if (wasFull && frameId - m_nRefreshFrame < refreshPeriod) return;
-  m_mean = m_lengths.Mean();
-  m_deviation = m_lengths.Deviation();
+  m_fMean = m_lengths.Mean();
+  m_fDeviation = m_lengths.Deviation();
   m_nRefreshFrame = frameId;
 }
 

@@ -44,8 +44,10 @@ public:
 
   int Count() const { return m_lengths.Count(); }
   // These two lag a few frames behind, once all room is taken.
-  float Mean() const { return m_mean; }
-  bool IsStable(float maxRelativeDeviation) const { return m_mean > 0 && m_deviation / m_mean < maxRelativeDeviation; }
+  float Mean() const { return m_fMean; }
+  bool IsStable(float maxRelativeDeviation) const {
+    return m_fMean > 0 && m_fDeviation / m_fMean < maxRelativeDeviation;
+  }
   bool IsTrusted(float maxRelativeDeviation) const {
     return Count() >= MinSampleCount && IsStable(maxRelativeDeviation);
   }
@@ -55,8 +57,8 @@ public:
 
 private:
   RecentLengths m_lengths;
-  float m_mean = 0;
-  float m_deviation = 0;
+  float m_fMean = 0;
+  float m_fDeviation = 0;
   uint32_t m_nRefreshFrame = 0;
 };
 

@@ -33,7 +33,7 @@ LbsDatabase::LbsDatabase(const EntryTree& entries)
     : m_descriptors(ReadDescriptors(entries)),
       m_cameras(entries.Array<uint8_t>("nfile_idx")),
       m_projectionFactors(entries.Array<float>("projectionFactor")),
-      m_meanProjectionFactor(MeanOfPositive(m_projectionFactors)) {
+      m_fMeanProjectionFactor(MeanOfPositive(m_projectionFactors)) {
   const auto isKnownCamera = [&](std::size_t camera) { return 1 <= camera && camera <= m_projectionFactors.size(); };
   EntryTree::Require(std::ranges::all_of(m_cameras, isKnownCamera), "nfile_idx", "is out of range");
 

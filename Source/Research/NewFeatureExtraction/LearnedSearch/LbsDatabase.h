@@ -21,7 +21,7 @@ public:
 
   std::span<const LbsDescriptor> Descriptors() const { return m_descriptors; }
   // Millimetres that a pixel of 320x240 covered per millimetre of depth: the mean of the cameras that saw the figures.
-  float MeanProjectionFactor() const { return m_meanProjectionFactor; }
+  float MeanProjectionFactor() const { return m_fMeanProjectionFactor; }
 
   // Both in millimetres, in the warped space of the example's figure.
   XnPoint3D PatchPosition(int example) const;
@@ -49,5 +49,5 @@ private:
   std::vector<uint8_t> m_cameras;  // counted from 1
 
   std::vector<float> m_projectionFactors;  // of each camera
-  float m_meanProjectionFactor;
+  float m_fMeanProjectionFactor;
 };

@@ -16,7 +16,7 @@ public:
 
   uint32_t Next() {
     Step();
-    return (m_z << 16) + (m_w & 0xffff);
+    return (m_nZ << 16) + (m_nW & 0xffff);
   }
   void Discard(int count) {
     for (int i = 0; i < count; ++i)
@@ -27,16 +27,16 @@ public:
   // Where to go on when the mask is used up.
   int NextMaskStart() {
     Step();
-    return static_cast<int>(((m_z << 16) + m_w) % 95) + 3;
+    return static_cast<int>(((m_nZ << 16) + m_nW) % 95) + 3;
   }
 
 private:
   void Step() {
-    m_z = 36969 * (m_z & 0xffff) + (m_z >> 16);
-    m_w = 18000 * (m_w & 0xffff) + (m_w >> 16);
+    m_nZ = 36969 * (m_nZ & 0xffff) + (m_nZ >> 16);
+    m_nW = 18000 * (m_nW & 0xffff) + (m_nW >> 16);
   }
 
-  uint32_t m_w = 521288629;
-  uint32_t m_z = 362436069;
+  uint32_t m_nW = 521288629;
+  uint32_t m_nZ = 362436069;
   std::array<bool, MaskSize> m_mask;
 };

@@ -122,12 +122,12 @@ NeighbourIndex::NeighbourIndex(std::span<const LbsDescriptor> examples, const Ne
 
   const uint64_t subject = SubjectOf(examples, parameters.branching);
   if (IsSealed(path, subject))
-    m_tree.reset(flann_load_index_byte(std::string(path).data(), Rows(examples), m_nExamples, LbsDescriptorLength));
-  if (m_tree) return;
+    m_pTree.reset(flann_load_index_byte(std::string(path).data(), Rows(examples), m_nExamples, LbsDescriptorLength));
+  if (m_pTree) return;
 
-  m_tree.reset(Build(examples, parameters));
-  if (!m_tree) throw SensorError("Couldn't build the index of the database.");
-  if (!Save(m_tree.get(), path, subject))
+  m_pTree.reset(Build(examples, parameters));
+  if (!m_pTree) throw SensorError("Couldn't build the index of the database.");
+  if (!Save(m_pTree.get(), path, subject))
     ReportError("LBS", "Couldn't write " + path + ": the index has to be built at every start.");
 }
 
@@ -138,7 +138,7 @@ bool NeighbourIndex::Search(std::span<const LbsDescriptor> descriptors, int chec
   FLANNParameters library = LibraryParameters(m_parameters);
   library.checks = checks;
   const int status = flann_find_nearest_neighbors_index_byte(
-      m_tree.get(), Rows(descriptors), static_cast<int>(descriptors.size()), neighbours.examples.data(),
+      m_pTree.get(), Rows(descriptors), static_cast<int>(descriptors.size()), neighbours.examples.data(),
       neighbours.squaredDistances.data(), m_parameters.count, &library);
   // What the library has not found it leaves undefined.
   for (int& example : neighbours.examples)

@@ -36,5 +36,5 @@ private:
 
   NeighbourParameters m_parameters;
   int m_nExamples;
-  std::unique_ptr<void, Release> m_tree;
+  std::unique_ptr<void, Release> m_pTree;
 };

@@ -36,12 +36,12 @@ struct EdgeBin {
 // have to ask whether a pixel has depth.
 class DepthBin {
 public:
-  void Add(uint16_t depth) { m_word += depth + (uint64_t{depth != 0} << 32); }
-  int Count() const { return static_cast<int>(m_word >> 32); }
-  int MeanFrom(int reference) const { return (static_cast<int32_t>(m_word) - Count() * reference) / Count(); }
+  void Add(uint16_t depth) { m_nWord += depth + (uint64_t{depth != 0} << 32); }
+  int Count() const { return static_cast<int>(m_nWord >> 32); }
+  int MeanFrom(int reference) const { return (static_cast<int32_t>(m_nWord) - Count() * reference) / Count(); }
 
 private:
-  uint64_t m_word = 0;
+  uint64_t m_nWord = 0;
 };
 
 }  // namespace

@@ -28,11 +28,11 @@ bool SilhouetteWarp::Update(const LbsInput& input, const LbsUserRegion& region, 
 
   m_pixels.clear();
   m_nRealPixels = 0;
-  m_magnificationSum = 0;
+  m_fMagnificationSum = 0;
   const Rect2D upper = WarpRows(input, region, region.firstRow, region.splitRow);
   const Rect2D lower = WarpRows(input, region, region.splitRow + 1, region.lastRow);
   if (!IsUsableArea(m_nRealPixels, m_columns.Count())) return false;
-  m_meanMagnification = m_magnificationSum / static_cast<float>(m_nRealPixels);
+  m_fMeanMagnification = m_fMagnificationSum / static_cast<float>(m_nRealPixels);
 
   Rect2D whole = upper;
   whole.Add(lower);
@@ -74,7 +74,7 @@ Rect2D SilhouetteWarp::WarpRows(const LbsInput& input, const LbsUserRegion& regi
       const std::optional<Magnified> warped = Magnify(static_cast<float>(x), static_cast<float>(y), input.depth(x, y));
       if (!warped) continue;
       ++m_nRealPixels;
-      m_magnificationSum += warped->factor;
+      m_fMagnificationSum += warped->factor;
       const WarpedPixel& pixel = warped->pixel;
       if (!m_pixels.empty() && m_pixels.back().x == pixel.x && m_pixels.back().y == pixel.y) continue;
       m_pixels.push_back(pixel);

@@ -57,7 +57,7 @@ public:
   // Of the part of him, upper or lower, that has this row.
   const Extent& ExtentAt(int y) const { return y > m_nSplitRow ? m_lowerExtent : m_upperExtent; }
   // How much larger he looks than in the real picture.
-  float MeanMagnification() const { return m_meanMagnification; }
+  float MeanMagnification() const { return m_fMeanMagnification; }
 
 private:
   struct Magnified {
@@ -77,8 +77,8 @@ private:
   Pixel m_shift{};
   std::vector<WarpedPixel> m_pixels;  // before the shift
   int m_nRealPixels = 0;
-  float m_magnificationSum = 0;
-  float m_meanMagnification = 1;
+  float m_fMagnificationSum = 0;
+  float m_fMeanMagnification = 1;
 
   Array2D<uint16_t> m_columns;  // the depth map, transposed
   Rect2D m_paintedBox;

@@ -18,41 +18,41 @@ constexpr float FootPlaneAngleRad = ToRadians(45);  // from the shank, about the
 // The centre of points in whole millimetres, whose sums drop the last bits of the weights.
 class WeightedCenter {
 public:
-  explicit WeightedCenter(int droppedBits) : m_droppedBits(droppedBits) {}
+  explicit WeightedCenter(int droppedBits) : m_nDroppedBits(droppedBits) {}
 
   void Add(const Vector3DFP& pointQ4, int64_t weight) {
     const Vector3DFP point = RoundShift(pointQ4, LegPointBits);
-    m_weight += weight;
-    m_x += Reduced(point.X * weight), m_y += Reduced(point.Y * weight), m_z += Reduced(point.Z * weight);
+    m_nWeight += weight;
+    m_nX += Reduced(point.X * weight), m_nY += Reduced(point.Y * weight), m_nZ += Reduced(point.Z * weight);
   }
   std::optional<XnPoint3D> Result() const {
-    const int64_t weight = Reduced(m_weight);
+    const int64_t weight = Reduced(m_nWeight);
     if (weight == 0) return std::nullopt;
     const auto mean = [&](int64_t sum) { return static_cast<float>(sum / weight); };
-    return XnPoint3D{mean(m_x), mean(m_y), mean(m_z)};
+    return XnPoint3D{mean(m_nX), mean(m_nY), mean(m_nZ)};
   }
 
 private:
-  int64_t Reduced(int64_t value) const { return RoundShift<int64_t>(value, m_droppedBits); }
+  int64_t Reduced(int64_t value) const { return RoundShift<int64_t>(value, m_nDroppedBits); }
 
-  int m_droppedBits;
-  int64_t m_weight = 0, m_x = 0, m_y = 0, m_z = 0;
+  int m_nDroppedBits;
+  int64_t m_nWeight = 0, m_nX = 0, m_nY = 0, m_nZ = 0;
 };
 
 // Tells the points within the tracking distance of a joint's way.
 class NearWay {
 public:
   NearWay(const LegScene& scene, const Segment3D& way)
-      : m_wayQ4(ToLegPoint(way.start), ToLegPoint(way.end), LegPointBits), m_limit(SquaredReach(scene)) {}
+      : m_wayQ4(ToLegPoint(way.start), ToLegPoint(way.end), LegPointBits), m_nLimit(SquaredReach(scene)) {}
 
   static int32_t SquaredReach(const LegScene& scene) {
     return ToFixedPoint(Square(scene.settings.trackingDistanceRW), 0);
   }
-  bool operator()(const Vector3DFP& pointQ4) const { return m_wayQ4.DistanceSquared(pointQ4) <= m_limit; }
+  bool operator()(const Vector3DFP& pointQ4) const { return m_wayQ4.DistanceSquared(pointQ4) <= m_nLimit; }
 
 private:
   FixedPointSegment m_wayQ4;
-  int32_t m_limit;
+  int32_t m_nLimit;
 };
 
 enum class LegPixelKind { Labelled, LabelledOrUnknown };

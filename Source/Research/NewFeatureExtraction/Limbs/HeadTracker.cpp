@@ -125,7 +125,7 @@ std::optional<HeadCandidate> HeadTracker::Follow(const TrackerFrame& frame, cons
                           .body = frame.body,
                           .labels = labels.coarse,
                           .armOrigins = previous.armOrigins,
-                          .hasGuessed = m_lastFallback != Fallback::None,
+                          .hasGuessed = m_nLastFallback != Fallback::None,
                           .cutByTop = visibility.cutByTop};
   const int motionSteps = std::max(ToSteps(converter.LengthToPixels(before.Z, Length(movement))), MinMotionSteps);
 
@@ -155,14 +155,14 @@ HeadCandidate HeadTracker::ChooseFallback(const TrackerFrame& frame, const PoseC
                                           const HeadVisibility& visibility) {
   HeadCandidate head = previous.head;
   head.m_nSource = CandidateSource::Tracker;
-  head.m_placement = HeadPlacement::Fallback;
+  head.m_nPlacement = HeadPlacement::Fallback;
   head.m_fConfidence = 0;
 
   const XnPoint3D expected = HeadSurfaceAboveTorso(previous.pose.torso, frame.body);
   // The old head has a chance only in the lost frames before HeadVisibility::LostFramesLimit is reached.
   const bool takeExpected = visibility.lostAfterCut || visibility.lostTooLong || !LiesOnUser(frame, head.m_position) ||
-                            (m_lastFallback == Fallback::PoseHead && LiesOnUser(frame, expected));
-  m_lastFallback = takeExpected ? Fallback::ExpectedHead : Fallback::PoseHead;
+                            (m_nLastFallback == Fallback::PoseHead && LiesOnUser(frame, expected));
+  m_nLastFallback = takeExpected ? Fallback::ExpectedHead : Fallback::PoseHead;
   if (takeExpected) head.m_position = expected;
   return head;
 }

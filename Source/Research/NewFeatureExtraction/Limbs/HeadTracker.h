@@ -34,6 +34,6 @@ private:
   HeadTrackerSettings m_settings;
   bool m_bUseTrackedCandidates;
 
-  Fallback m_lastFallback = Fallback::None;
+  Fallback m_nLastFallback = Fallback::None;
   int m_nLostFrames = 0;
 };

@@ -58,7 +58,7 @@ TEST(HeadTracker, FollowsAWalkingHead) {
     std::vector<float> errors;
     for (int i = 1; i < person.Length(); ++i) {
       const TrackedHead head = rig.Track(i);
-      ASSERT_EQ(head.candidate.m_placement, HeadPlacement::Tracked) << "frame " << i;
+      ASSERT_EQ(head.candidate.m_nPlacement, HeadPlacement::Tracked) << "frame " << i;
       ASSERT_TRUE(head.valid && head.candidate.m_fConfidence == 1);
       ASSERT_EQ(rig.heads.size(), 1u);
       errors.push_back(rig.Error());
@@ -71,7 +71,7 @@ TEST(HeadTracker, ComesBackFromBesideTheCentre) {
   HeadRig rig(Person(0, 2700));
   rig.Seed();
   rig.person.last.head.m_position += {40, -50, 0};
-  EXPECT_EQ(rig.Track(1).candidate.m_placement, HeadPlacement::Tracked);
+  EXPECT_EQ(rig.Track(1).candidate.m_nPlacement, HeadPlacement::Tracked);
   EXPECT_LT(rig.Error(), 40);
 }
 
@@ -100,7 +100,7 @@ TEST(HeadTracker, LooksBehindATrackedArmBeforeTheFace) {
 
     const HeadCandidate found =
         rig.tracker.Update(covered, rig.person.last, rig.person.motion, labels, rig.visibility, rig.heads).candidate;
-    EXPECT_EQ(found.m_placement, isArmTracked ? HeadPlacement::Tracked : HeadPlacement::Fallback);
+    EXPECT_EQ(found.m_nPlacement, isArmTracked ? HeadPlacement::Tracked : HeadPlacement::Fallback);
     EXPECT_NEAR(found.m_position.Z, faceDepth, 50);
   }
 }
@@ -110,7 +110,7 @@ TEST(HeadTracker, RefusesAnOutlineOfTheWrongSize) {
     HeadRig rig(Person(0, 2700));
     rig.person.body.minHeadRadius = least, rig.person.body.maxHeadRadius = most;
     rig.Seed();
-    EXPECT_EQ(rig.Track(1).candidate.m_placement, HeadPlacement::Fallback);
+    EXPECT_EQ(rig.Track(1).candidate.m_nPlacement, HeadPlacement::Fallback);
   }
 }
 
@@ -121,14 +121,14 @@ TEST(HeadTracker, PutsALostHeadAboveTheTorsoUntilItIsDetectedAgain) {
   for (int i = 1; i <= 2; ++i) {
     const TrackedHead head = rig.Track(i);
     EXPECT_TRUE(head.valid && rig.visibility.lostTooLong);
-    EXPECT_EQ(head.candidate.m_placement, HeadPlacement::Fallback);
+    EXPECT_EQ(head.candidate.m_nPlacement, HeadPlacement::Fallback);
     EXPECT_EQ(head.candidate.m_fConfidence, 0);
     EXPECT_LT(rig.Error(), 20);
   }
 
   rig.visibility.lostTooLong = false;
   rig.person.last.head.m_position.Z -= 150;  // a guess may float before the face
-  EXPECT_EQ(rig.Track(3).candidate.m_placement, HeadPlacement::Tracked);
+  EXPECT_EQ(rig.Track(3).candidate.m_nPlacement, HeadPlacement::Tracked);
   EXPECT_LT(rig.Error(), 40);
 }
 
@@ -137,7 +137,7 @@ TEST(HeadTracker, LosesAHeadThatLeavesAtTheTop) {
   HeadRig rig(person);
   rig.visibility.cutByTop = true;
   rig.Seed();
-  EXPECT_EQ(rig.Track(1).candidate.m_placement, HeadPlacement::Tracked);
+  EXPECT_EQ(rig.Track(1).candidate.m_nPlacement, HeadPlacement::Tracked);
   for (int i = 2; i < person.Length(); ++i)
     rig.Track(i);
   EXPECT_TRUE(rig.visibility.lostAfterCut);

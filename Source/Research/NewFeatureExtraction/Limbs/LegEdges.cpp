@@ -33,12 +33,12 @@ public:
         m_distances(distances),
         m_outlines(outlines),
         m_legs(legs),
-        m_radiusMm(ToFixedPoint(scene.body.upperLegRadius, 0)),
-        m_maxPairWidthMm(ToFixedPoint(MaxPairWidthInRadii * scene.body.upperLegRadius, 0)) {}
+        m_nRadiusMm(ToFixedPoint(scene.body.upperLegRadius, 0)),
+        m_nMaxPairWidthMm(ToFixedPoint(MaxPairWidthInRadii * scene.body.upperLegRadius, 0)) {}
 
   // The pixels before the first and after the last must be there too.
   void ScanLine(int line, int first, int last) {
-    m_line = line;
+    m_nLine = line;
     LegEdge previous;
     for (int position = first; position <= last; ++position) {
       const int depth = Depth(position);
@@ -55,7 +55,7 @@ public:
 private:
   static constexpr bool AlongRows = Kind == ScanKind::Rows;
 
-  Pixel At(int position) const { return AlongRows ? Pixel{position, m_line} : Pixel{m_line, position}; }
+  Pixel At(int position) const { return AlongRows ? Pixel{position, m_nLine} : Pixel{m_nLine, position}; }
   int Depth(int position) const { return m_scene.level.depth(At(position).x, At(position).y); }
   int ToPixels(int64_t lengthMm, int depth) const {
     const WorldPointConverter& converter = m_scene.Converter();
@@ -96,11 +96,11 @@ private:
     const int middle = (opening.position + closing.position) / 2;
     if (width < MinPairPixels || !IsWellInside(middle)) return;
     const int depth = std::max((opening.depth + closing.depth) / 2, Depth(middle));
-    if (width < ToPixels(m_maxPairWidthMm, depth)) AddEdgeSample(closing.side, middle, depth);
+    if (width < ToPixels(m_nMaxPairWidthMm, depth)) AddEdgeSample(closing.side, middle, depth);
   }
 
   void SampleInside(const LegEdge& edge) {
-    const int position = edge.position - edge.sign * ToPixels(m_radiusMm, edge.depth);
+    const int position = edge.position - edge.sign * ToPixels(m_nRadiusMm, edge.depth);
     if (IsWellInside(position)) AddEdgeSample(edge.side, position, std::max(Depth(position), edge.depth));
   }
 
@@ -116,7 +116,7 @@ private:
     const int before = RunLength(AlongRows ? m_distances.upDistance : m_distances.leftDistance, pixel);
     const int after = RunLength(AlongRows ? m_distances.downDistance : m_distances.rightDistance, pixel);
     const int lastLine = (AlongRows ? m_scene.level.depth.Height() : m_scene.level.depth.Width()) - 1;
-    return before > maxRunAtEdge && (after > maxRunAtEdge || m_line + after >= lastLine);
+    return before > maxRunAtEdge && (after > maxRunAtEdge || m_nLine + after >= lastLine);
   }
 
   // In the tracker's pixels. A run that is not known stays very long.
@@ -130,9 +130,9 @@ private:
   const EdgeDistances& m_distances;
   const PerSide<const LegOutline*>& m_outlines;
   PerSide<LegEvidence>& m_legs;
-  int32_t m_radiusMm;
-  int32_t m_maxPairWidthMm;
-  int m_line = 0;
+  int32_t m_nRadiusMm;
+  int32_t m_nMaxPairWidthMm;
+  int m_nLine = 0;
 };
 
 }  // namespace

@@ -39,7 +39,7 @@ Rect2D ConvertBox(const Rect2D& box, int fromResolution, int toResolution) {
 
 LegTracker::LegTracker(const LegTrackerSettings& settings, int resolution)
     : m_settings(settings),
-      m_resolution(resolution),
+      m_nResolution(resolution),
       m_fKneeTrackingCosine(settings.KneeTrackingCosine()),
       m_reseeding(settings) {
   for (const int side : BothSides)
@@ -75,12 +75,12 @@ void LegTracker::Update(const TrackerFrame& frame, const SkeletonPose& previous,
 }
 
 const BodyLabelMap& LegTracker::ChooseLabels(const BodyLabels& labels) {
-  if (!labels.Find(m_resolution)) {
+  if (!labels.Find(m_nResolution)) {
     LogLine("FeatureExtractor", XN_LOG_WARNING)
         << "There are no body labels at LegTrackerRes; the legs are tracked at BodySegmentationUpscaledRes";
-    m_resolution = labels.upscaled.resolution;
+    m_nResolution = labels.upscaled.resolution;
   }
-  return *labels.Find(m_resolution);
+  return *labels.Find(m_nResolution);
 }
 
 void LegTracker::PrepareSide(const LegScene& scene, const SkeletonPose& previous, int side) {

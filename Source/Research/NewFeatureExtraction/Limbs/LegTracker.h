@@ -44,7 +44,7 @@ private:
   LimbState NextState(const TrackedLeg& leg) const;
 
   LegTrackerSettings m_settings;
-  int m_resolution;
+  int m_nResolution;
   float m_fKneeTrackingCosine;
 
   TrackedLegs m_legs;

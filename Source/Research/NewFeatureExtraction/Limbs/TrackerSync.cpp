@@ -64,7 +64,7 @@ void ForgetJumpedParts(const PoseCandidate& chosen, MotionModel& motion) {
     if (!chosen.armOrigins[side].fromTracker) motion.arms[side].ClearHistory();
     if (!chosen.legOrigins[side].fromTracker) motion.legs[side].ClearHistory();
   }
-  if (chosen.head.m_placement != HeadPlacement::Tracked) motion.head.history = {};
+  if (chosen.head.m_nPlacement != HeadPlacement::Tracked) motion.head.history = {};
 }
 
 }  // namespace
@@ -73,14 +73,14 @@ void TrackerSync::Update(const TrackerFrame& frame, const std::optional<PoseCand
                          const BodyLabels& labels, const TorsoModel& torsoModel, ArmTracker& arms, LegTracker& legs,
                          MotionModel& motion) {
   if (!chosen) {
-    m_facing = FacingState::Front;
+    m_nFacing = FacingState::Front;
     arms.Reset();
     for (const int side : BothSides)
       legs.ResetSide(frame.body, side);
     return;
   }
 
-  m_facing = NextFacing(m_facing, chosen->pose.torso);
+  m_nFacing = NextFacing(m_nFacing, chosen->pose.torso);
   SyncArms(frame, *chosen, torsoModel, motion, arms);
   SyncLegs(frame, frame.levels[arms.Resolution()], *chosen, labels, legs);
   ForgetJumpedParts(*chosen, motion);

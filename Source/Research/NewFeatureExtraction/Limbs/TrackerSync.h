@@ -20,9 +20,9 @@ public:
   void Update(const TrackerFrame& frame, const std::optional<PoseCandidate>& chosen, const BodyLabels& labels,
               const TorsoModel& torsoModel, ArmTracker& arms, LegTracker& legs, MotionModel& motion);
 
-  FacingState Facing() const { return m_facing; }
-  void Reset() { m_facing = FacingState::Front; }
+  FacingState Facing() const { return m_nFacing; }
+  void Reset() { m_nFacing = FacingState::Front; }
 
 private:
-  FacingState m_facing = FacingState::Front;
+  FacingState m_nFacing = FacingState::Front;
 };

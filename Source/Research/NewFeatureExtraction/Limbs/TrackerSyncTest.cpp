@@ -83,7 +83,7 @@ TEST_F(TrackerSyncTest, DetectedLimbsStartAnewAndTrackedOnesGoOn) {
   EXPECT_FALSE(HasSpeed(motion.arms[RightSide].end) || HasSpeed(motion.legs[LeftSide].end) || HasSpeed(motion.head));
   EXPECT_EQ(motion.arms[RightSide].end.history.current, chosen.pose.arms[RightSide].end);
 
-  chosen.head.m_placement = HeadPlacement::Tracked;
+  chosen.head.m_nPlacement = HeadPlacement::Tracked;
   Choose(chosen);
   EXPECT_TRUE(HasSpeed(motion.head));
 }

@@ -39,7 +39,7 @@ struct TorsoCandidate : BodyPartCandidate {
 enum class HeadPlacement { None, Fallback, Tracked };
 
 struct HeadCandidate : BodyPartCandidate {
-  HeadPlacement m_placement = HeadPlacement::None;
+  HeadPlacement m_nPlacement = HeadPlacement::None;
   XnPoint3D m_position{0, 0, 0};  // on the visible surface
   Ellipse2D m_ellipse;            // the outline, in the detector's pixels
   float m_fRadius = 0;            // the larger one of the ellipse

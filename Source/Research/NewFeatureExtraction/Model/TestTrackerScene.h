@@ -19,7 +19,7 @@ class TestTrackerScene {
 public:
   static constexpr int UserId = 1;
 
-  explicit TestTrackerScene(const Simulation::Person& person, int workLevel = QQVGA) : m_workLevel(workLevel) {
+  explicit TestTrackerScene(const Simulation::Person& person, int workLevel = QQVGA) : m_nWorkLevel(workLevel) {
     scene.camera.columns = ResolutionWidths[QVGA], scene.camera.rows = ResolutionHeights[QVGA];
     scene.people = {person};
     Store().Init(m_camera.Node(), QVGA, 20);
@@ -42,10 +42,10 @@ public:
   TrackerFrame Show(const std::vector<uint16_t>& depth, const std::vector<uint16_t>& labels) {
     m_camera.Feed(++m_nFrameId, depth);
     Store().Update();
-    Store().EnsureAnalysisLevel(m_workLevel);
+    Store().EnsureAnalysisLevel(m_nWorkLevel);
     xn::SceneMetaData& coarse = m_labels.BeginFill();
-    const int width = ResolutionWidths[m_workLevel], step = ResolutionWidths[QVGA] / width;
-    for (int y = 0; y < ResolutionHeights[m_workLevel]; ++y)
+    const int width = ResolutionWidths[m_nWorkLevel], step = ResolutionWidths[QVGA] / width;
+    for (int y = 0; y < ResolutionHeights[m_nWorkLevel]; ++y)
       for (int x = 0; x < width; ++x)
         coarse.WritableData()[y * width + x] = labels[(y * ResolutionWidths[QVGA] + x) * step];
     m_labels.EndFill();
@@ -55,13 +55,13 @@ public:
     levels.Update(Store(), coarse, users);
     levels.BuildDilatedMap(true);
     levels.BuildDistanceTransform();
-    m_statistics.Update(levels, m_workLevel, users);
+    m_statistics.Update(levels, m_nWorkLevel, users);
     const UserInfo& user = m_statistics[UserId];
-    ComputeDistanceFromEdges(levels, m_workLevel, user.boundsPix[m_workLevel], {}, m_edges);
+    ComputeDistanceFromEdges(levels, m_nWorkLevel, user.boundsPix[m_nWorkLevel], {}, m_edges);
     m_floor = {true, m_pTruth->floor.ptPoint, m_pTruth->floor.vNormal};
     return {static_cast<uint32_t>(m_nFrameId),
             Store().Timestamp(),
-            m_workLevel,
+            m_nWorkLevel,
             levels,
             Store(),
             m_labels,
@@ -111,7 +111,7 @@ private:
     body.ComputeDerivedValues();
   }
 
-  int m_workLevel;
+  int m_nWorkLevel;
   int m_nFrameId = 0;
   MockDepth m_camera{ResolutionWidths[QVGA], ResolutionHeights[QVGA]};
   SensorDataStoreReference m_storeReference;

@@ -8,9 +8,9 @@ public:
 
   // Whether the gate is open with the torso at this depth.
   bool Update(float torsoDepthMm) {
-    return m_open = m_open ? torsoDepthMm >= CloseBelowMm : torsoDepthMm > OpenBeyondMm;
+    return m_bOpen = m_bOpen ? torsoDepthMm >= CloseBelowMm : torsoDepthMm > OpenBeyondMm;
   }
 
 private:
-  bool m_open = false;
+  bool m_bOpen = false;
 };

@@ -30,7 +30,7 @@ public:
     if (limb.endConfidence > 0) AddSegment(limb.middleFP, limb.endFP, outside);
   }
 
-  int64_t MeanCost() const { return m_nCount == 0 ? 0 : m_sum / m_nCount; }
+  int64_t MeanCost() const { return m_nCount == 0 ? 0 : m_nSum / m_nCount; }
 
 private:
   void AddSegment(const Vector3DFP& from, const Vector3DFP& to, OutsideImage outside) {
@@ -40,7 +40,7 @@ private:
       const auto [x, y] = m_converter.ProjectFixedPoint(sample);
       const bool inside = m_depth.Contains(x, y);
       if (!inside && outside == OutsideImage::Ignored) continue;
-      m_sum += inside ? SampleCost(x, y, std::max(sample.Z, 0)) : UnseenSampleCostMm;
+      m_nSum += inside ? SampleCost(x, y, std::max(sample.Z, 0)) : UnseenSampleCostMm;
       ++m_nCount;
     }
   }
@@ -58,7 +58,7 @@ private:
   const PoseVolume& m_volume;
   ConstMap m_depth;
   const WorldPointConverter& m_converter;
-  int64_t m_sum = 0;
+  int64_t m_nSum = 0;
   int m_nCount = 0;
 };
 
@@ -68,8 +68,8 @@ PoseScoring::PoseScoring(const PoseScoringSettings& settings, const PoseChoiceSe
     : m_settings(settings),
       m_choiceSettings(choiceSettings),
       m_transitionCost(settings),
-      m_coverageSpread(WholeSpread(2 * settings.depthSampleAvgDistanceStdDev * settings.depthSampleAvgDistanceStdDev)) {
-}
+      m_nCoverageSpread(
+          WholeSpread(2 * settings.depthSampleAvgDistanceStdDev * settings.depthSampleAvgDistanceStdDev)) {}
 
 std::span<const PoseScores> PoseScoring::Update(const TrackerFrame& frame, const TorsoModel& torsoModel,
                                                 std::span<const XnPoint3D> tips, const SkeletonPose* previous,
@@ -106,5 +106,5 @@ float PoseScoring::ComputeDepthCoverage(const PoseVolume& volume) const {
   for (const Vector3DFP& sample : m_depthSamples)
     sum += volume.DistanceSquared(sample);
   const int64_t mean = std::min(DivideRounded(sum, std::ssize(m_depthSamples)), MaxMeanSquaredDistance);
-  return CostToScore(DivideRounded(mean * CostOneQ10, m_coverageSpread));
+  return CostToScore(DivideRounded(mean * CostOneQ10, m_nCoverageSpread));
 }

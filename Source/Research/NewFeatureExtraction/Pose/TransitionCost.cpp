@@ -55,9 +55,9 @@ bool OnlyLimbChangesSide(const PerSide<LimbPose>& previous, const PerSide<LimbPo
 
 TransitionCost::TransitionCost(const PoseScoringSettings& settings)
     : m_settings(settings),
-      m_torsoSpread(Spread(settings.torsoMovementStdDev)),
-      m_headSpread(Spread(settings.headMovementStdDev)),
-      m_overlapSpread(Spread(settings.handOverlapStdDev)),
+      m_nTorsoSpread(Spread(settings.torsoMovementStdDev)),
+      m_nHeadSpread(Spread(settings.headMovementStdDev)),
+      m_nOverlapSpread(Spread(settings.handOverlapStdDev)),
       m_armSpread{Spread(settings.elbowMovementStdDev), Spread(settings.handMovementStdDev), 1},
       m_legSpread{Spread(settings.kneeMovementStdDev), Spread(settings.footMovementStdDev), LegScale} {}
 
@@ -68,11 +68,11 @@ int64_t TransitionCost::ComputeQ10(const SkeletonPose& previous, const SkeletonP
 
   int64_t costQ10 = ArmOverlapCostQ10(pose.arms);
   if (previous.hasTorso && pose.hasTorso) {
-    costQ10 += MoveCostQ10(previous.torso.origin, pose.torso.origin, m_torsoSpread);
+    costQ10 += MoveCostQ10(previous.torso.origin, pose.torso.origin, m_nTorsoSpread);
     if (!turnsAround && !turnsUpright) costQ10 += RotationCostQ10(previous.torso, pose.torso);
   }
   if (HasSureHead(previous) && HasSureHead(pose) && !turnsUpright)
-    costQ10 += MoveCostQ10(previous.head, pose.head, m_headSpread);
+    costQ10 += MoveCostQ10(previous.head, pose.head, m_nHeadSpread);
 
   for (const int side : BothSides) {
     const int previousSide = turnsAround ? OtherSide(side) : side;
@@ -104,6 +104,6 @@ int64_t TransitionCost::ArmOverlapCostQ10(const PerSide<LimbPose>& arms) const {
       std::max(RoundedSquaredDistance(left.middle, right.middle), RoundedSquaredDistance(left.end, right.end));
   const int64_t opposed =
       std::max(RoundedSquaredDistance(left.end, right.middle), RoundedSquaredDistance(left.middle, right.end));
-  return DivideRounded(OverlapFactorQ10 * m_overlapSpread,
+  return DivideRounded(OverlapFactorQ10 * m_nOverlapSpread,
                        std::clamp<int64_t>(std::min(alongside, opposed), 1, MaxSquaredArmDistance));
 }

@@ -26,6 +26,6 @@ private:
   int64_t ArmOverlapCostQ10(const PerSide<LimbPose>& arms) const;
 
   PoseScoringSettings m_settings;
-  int64_t m_torsoSpread, m_headSpread, m_overlapSpread;
+  int64_t m_nTorsoSpread, m_nHeadSpread, m_nOverlapSpread;
   LimbSpread m_armSpread, m_legSpread;
 };

@@ -19,7 +19,7 @@ bool HasUncrossedLegs(const PoseCandidate& candidate) {
 
 // A head that the tracker did not find sits straight on the torso that was chosen.
 void PlaceFallbackHead(PoseCandidate& candidate, const BodyParameters& body) {
-  if (candidate.head.m_placement != HeadPlacement::Fallback) return;
+  if (candidate.head.m_nPlacement != HeadPlacement::Fallback) return;
   candidate.pose.head = HeadAboveTorso(candidate.pose.torso, body);
   candidate.head.m_position = HeadSurfaceAboveTorso(candidate.pose.torso, body);
 }
@@ -29,18 +29,18 @@ void PlaceFallbackHead(PoseCandidate& candidate, const BodyParameters& body) {
 WindowedPoseOptimizer::WindowedPoseOptimizer(const WindowedPoseOptimizerSettings& settings,
                                              const PoseChoiceSettings& choiceSettings,
                                              const PoseScoringSettings& scoringSettings)
-    : m_maxPosesPerFrame(settings.maxPosesPerFrame),
+    : m_nMaxPosesPerFrame(settings.maxPosesPerFrame),
       m_settings(choiceSettings),
       m_transitionCost(scoringSettings),
       m_frames(settings.numFrames) {
   for (WindowFrame& frame : m_frames) {
-    frame.scores.reserve(m_maxPosesPerFrame);
-    frame.transitions.reserve(m_maxPosesPerFrame * m_maxPosesPerFrame);
+    frame.scores.reserve(m_nMaxPosesPerFrame);
+    frame.transitions.reserve(m_nMaxPosesPerFrame * m_nMaxPosesPerFrame);
   }
-  m_newestPoses.reserve(m_maxPosesPerFrame);
-  m_contenders.reserve(m_maxPosesPerFrame + 1);
-  m_pathScores.reserve(m_maxPosesPerFrame);
-  m_earlierPathScores.reserve(m_maxPosesPerFrame);
+  m_newestPoses.reserve(m_nMaxPosesPerFrame);
+  m_contenders.reserve(m_nMaxPosesPerFrame + 1);
+  m_pathScores.reserve(m_nMaxPosesPerFrame);
+  m_earlierPathScores.reserve(m_nMaxPosesPerFrame);
 }
 
 std::optional<PoseCandidate> WindowedPoseOptimizer::Update(std::span<const PoseCandidate> candidates,
@@ -71,7 +71,7 @@ void WindowedPoseOptimizer::RankCandidates(std::span<const PoseCandidate> candid
     const float combined = m_settings.usePoseSimilarityScore ? single : scores[i].PoseScore();
     const auto place = std::ranges::upper_bound(m_contenders, combined, std::greater(), &Contender::combinedScore);
     m_contenders.insert(place, {&candidates[i], combined, single});
-    if (m_contenders.size() > m_maxPosesPerFrame) m_contenders.pop_back();
+    if (m_contenders.size() > m_nMaxPosesPerFrame) m_contenders.pop_back();
   }
 }
 

@@ -44,7 +44,7 @@ private:
   int JumpToBestSinglePose(int slot, float bestPathScore) const;
   int UncrossLegs(int slot, float bestPathScore) const;
 
-  std::size_t m_maxPosesPerFrame;
+  std::size_t m_nMaxPosesPerFrame;
   PoseChoiceSettings m_settings;
   TransitionCost m_transitionCost;
 

@@ -120,7 +120,7 @@ TEST(WindowedPoseOptimizerTest, OnlyAFallbackHeadIsPutOnTheTorso) {
   candidate.pose.head = {200, 300, 2100};
   const PoseScores scores;
   const auto choose = [&](HeadPlacement placement) {
-    candidate.head.m_placement = placement;
+    candidate.head.m_nPlacement = placement;
     return Chooser().optimizer.Update({&candidate, 1}, {&scores, 1}, {}).value();
   };
   EXPECT_TRUE(IsNear(choose(HeadPlacement::Tracked).pose.head, {200, 300, 2100}));

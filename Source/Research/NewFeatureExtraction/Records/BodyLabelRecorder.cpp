@@ -9,20 +9,20 @@ constexpr const char* Tag = "ver1";
 }  // namespace
 
 void BodyLabelRecorder::WriteRecordedFrame(uint32_t frameId, const BodyLabelMap& initial, const BodyLabelMap& clean) {
-  if (!m_isSetUp) Open(clean.resolution);
+  if (!m_bSetUp) Open(clean.resolution);
   if (m_initial.IsRecording()) m_initial.WriteFrame(frameId, WholePicture(initial));
   if (m_clean.IsRecording()) m_clean.WriteFrame(frameId, WholePicture(clean));
 }
 
 void BodyLabelRecorder::Open(int resolution) {
-  m_isSetUp = true;
+  m_bSetUp = true;
   m_picture.Resize(ResolutionHeights[resolution], ResolutionWidths[resolution]);
   const auto open = [&](BSOutput& output, const std::string& name) {
     if (!output.WriteRecord(name, Tag, false, m_picture.Columns(), m_picture.Rows()))
       ReportError("BodyLabelRecorder", "Can't write " + output.MakeFileName(name, Tag, false));
   };
-  open(m_initial, m_name + "Initial");
-  open(m_clean, m_name);
+  open(m_initial, m_strName + "Initial");
+  open(m_clean, m_strName);
 }
 
 // Outside its box, a map holds what earlier frames have left there.

@@ -11,7 +11,7 @@
 class BodyLabelRecorder {
 public:
   // The name must have a folder.
-  explicit BodyLabelRecorder(std::string name) : m_name(std::move(name)) {}
+  explicit BodyLabelRecorder(std::string name) : m_strName(std::move(name)) {}
 
   void WriteRecordedFrame(uint32_t frameId, const BodyLabelMap& initial, const BodyLabelMap& clean);
 
@@ -19,8 +19,8 @@ private:
   void Open(int resolution);
   ConstMap WholePicture(const BodyLabelMap& labels);
 
-  std::string m_name;
-  bool m_isSetUp = false;
+  std::string m_strName;
+  bool m_bSetUp = false;
   BSOutput m_initial;
   BSOutput m_clean;
   Array2D<uint16_t> m_picture;

@@ -33,11 +33,11 @@ std::string FindMocapFile(const std::string& iniPath, bool verbose) {
 void GroundTruth::Load(const std::string& iniPath, bool verbose) {
   m_motionCapture.ReadINIParams(iniPath, verbose);
   const std::string fileName = FindMocapFile(iniPath, verbose);
-  if (fileName.empty() || fileName == m_mocapFileName) return;
+  if (fileName.empty() || fileName == m_strMocapFileName) return;
   if (!CanRead(fileName)) {
     std::cerr << "Mocap file " << fileName << " not found" << std::endl;
     return;
   }
-  m_mocapFileName = fileName;
+  m_strMocapFileName = fileName;
   m_motionCapture.ReadFile(fileName);
 }

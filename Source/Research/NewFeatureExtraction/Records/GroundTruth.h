@@ -14,6 +14,6 @@ public:
   const MotionCaptureData& MotionCapture() const { return m_motionCapture; }
 
 private:
-  std::string m_mocapFileName;  // of the one that was read last
+  std::string m_strMocapFileName;  // of the one that was read last
   MotionCaptureData m_motionCapture;
 };

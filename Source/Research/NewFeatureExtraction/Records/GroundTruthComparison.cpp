@@ -17,7 +17,7 @@ constexpr int ComparedFrames = 30;  // before that of the measurement
 
 GroundTruthComparison::GroundTruthComparison(const std::string& directory, const std::string& recordingSource,
                                              int userId, const BodyParameters& estimate)
-    : m_recordingSource(recordingSource), m_last{.body = estimate} {
+    : m_strRecordingSource(recordingSource), m_last{.body = estimate} {
   ReadTruthOut(JoinPath(directory, SplitPath(FileNameOf(recordingSource)) + ".truth.out"), userId);
 }
 
@@ -37,7 +37,7 @@ void GroundTruthComparison::ReadTruthOut(const std::string& path, int userId) {
 }
 
 void GroundTruthComparison::WriteGroundTruthSummary() {
-  if (m_isWritten) return;
+  if (m_bWritten) return;
   const auto& [firstPoseFrame, frame, center, body] = m_last;
   std::ofstream line = BeginLine();
   line << firstPoseFrame << ' ' << frame << ' ' << center.X << ' ' << center.Y << ' ' << center.Z << ' '
@@ -47,7 +47,7 @@ void GroundTruthComparison::WriteGroundTruthSummary() {
 }
 
 void GroundTruthComparison::GiveUpAfterLastFrame() {
-  if (m_isWritten || m_maxFrame <= 1 || m_last.frame < m_maxFrame) return;
+  if (m_bWritten || m_maxFrame <= 1 || m_last.frame < m_maxFrame) return;
   BeginLine() << "No calibration found, current frame=" << m_last.frame << ", m_maxFrame=" << m_maxFrame;
 }
 
@@ -69,9 +69,9 @@ void GroundTruthComparison::WriteTrueBody(std::ostream& line) const {
 
 // The file is open for one line only, so that those of several users don't run into each other.
 std::ofstream GroundTruthComparison::BeginLine() {
-  m_isWritten = true;
+  m_bWritten = true;
   std::ofstream file(OutputFileName, std::ios::app);
   file.imbue(std::locale::classic());
-  file << '\n' << m_recordingSource << ' ';
+  file << '\n' << m_strRecordingSource << ' ';
   return file;
 }

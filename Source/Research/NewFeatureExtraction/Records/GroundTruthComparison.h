@@ -51,9 +51,9 @@ private:
   void WriteTrueBody(std::ostream& line) const;
   std::ofstream BeginLine();
 
-  std::string m_recordingSource;
+  std::string m_strRecordingSource;
   std::vector<TrueBody> m_truth;  // by rising frame
   int m_maxFrame = 1;             // one more than the last frame of the truth
   Measurement m_last;
-  bool m_isWritten = false;
+  bool m_bWritten = false;
 };

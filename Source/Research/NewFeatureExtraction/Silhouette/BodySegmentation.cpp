@@ -18,9 +18,9 @@ void BodySegmentation::Run(const TrackerFrame& frame, const SkeletonPose& previo
   m_cleanup.Run(PoseLabels(), coarse.depth, Truncate(user.boundsRW.minZ), Truncate(user.boundsRW.maxZ),
                 m_labels.coarse);
   m_upscaler.Upscale(m_labels.coarse, fine.depth, fine.labels, user.id, m_labels.upscaled);
-  if (m_recorder) m_recorder->WriteRecordedFrame(frame.id, PoseLabels(), m_labels.coarse);
+  if (m_pRecorder) m_pRecorder->WriteRecordedFrame(frame.id, PoseLabels(), m_labels.coarse);
 }
 
 void BodySegmentation::StartRecording(const std::string& dataDirectory) {
-  m_recorder = std::make_unique<BodyLabelRecorder>(JoinPath(dataDirectory, "Algo"));
+  m_pRecorder = std::make_unique<BodyLabelRecorder>(JoinPath(dataDirectory, "Algo"));
 }

@@ -23,12 +23,12 @@ public:
 
   // From the next frame on, the coarse labels also go to two files in this folder, which are written anew.
   void StartRecording(const std::string& dataDirectory);
-  void StopRecording() { m_recorder.reset(); }
+  void StopRecording() { m_pRecorder.reset(); }
 
 private:
   PoseLabelling m_labelling;
   LabelCleanup m_cleanup;
   ZoDepthBasedUpscaler m_upscaler;
   BodyLabels m_labels;
-  std::unique_ptr<BodyLabelRecorder> m_recorder;
+  std::unique_ptr<BodyLabelRecorder> m_pRecorder;
 };

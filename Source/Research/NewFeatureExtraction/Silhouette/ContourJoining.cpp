@@ -50,9 +50,9 @@ void PruneContours(std::vector<EdgeChain>& chains) {
 }  // namespace
 
 ContourJoining::ContourJoining(const ContourParameters& parameters)
-    : m_maxChains(parameters.maxContours), m_matching(parameters) {
-  m_chainsOfPass.reserve(m_maxChains);
-  m_mergeOrder.reserve(m_maxChains);
+    : m_nMaxChains(parameters.maxContours), m_matching(parameters) {
+  m_chainsOfPass.reserve(m_nMaxChains);
+  m_mergeOrder.reserve(m_nMaxChains);
 }
 
 void ContourJoining::Run(int edgeThreshold, EdgeChains& edges) {
@@ -131,7 +131,7 @@ void ContourJoining::SplitAtSideChanges(EdgeChains& edges) const {
       if (side * firstSide >= 0) continue;
       EdgeChain rest = CutBehind(a, chain, edges);
       if (side > 0) edges.Reverse(rest);
-      if (edges.chains.size() < m_maxChains) edges.chains.push_back(rest);
+      if (edges.chains.size() < m_nMaxChains) edges.chains.push_back(rest);
       break;
     }
     if (firstSide > 0) edges.Reverse(chain);

@@ -28,7 +28,7 @@ private:
   void PrependLinked(EdgeChain& chain, bool reverseAllowed, EdgeChains& edges) const;
   void SplitAtSideChanges(EdgeChains& edges) const;
 
-  std::size_t m_maxChains;
+  std::size_t m_nMaxChains;
   EndMatching m_matching;
   std::vector<int> m_chainsOfPass;
   std::vector<uint64_t> m_mergeOrder;  // a chain's place, below the negative of its length

@@ -28,19 +28,20 @@ struct CurvePoint {
 class SlidingParabola {
 public:
   // On the first points.
-  SlidingParabola(std::span<const ContourPoint> points, int halfWindow) : m_half(halfWindow), m_count(2 * m_half + 1) {
-    for (int t = -m_half; t <= m_half; ++t) {
-      const ContourPoint& point = points[t + m_half];
+  SlidingParabola(std::span<const ContourPoint> points, int halfWindow)
+      : m_nHalf(halfWindow), m_nCount(2 * m_nHalf + 1) {
+    for (int t = -m_nHalf; t <= m_nHalf; ++t) {
+      const ContourPoint& point = points[t + m_nHalf];
       m_columns.Add(point.column, t), m_rows.Add(point.row, t), m_shifts.Add(point.shift, t);
-      m_sumT2 += t * t;
-      m_sumT4 += t * t * t * t;
+      m_nSumT2 += t * t;
+      m_nSumT4 += t * t * t * t;
     }
   }
 
   void Slide(const ContourPoint& leaving, const ContourPoint& entering) {
-    m_columns.Slide(leaving.column, entering.column, m_half);
-    m_rows.Slide(leaving.row, entering.row, m_half);
-    m_shifts.Slide(leaving.shift, entering.shift, m_half);
+    m_columns.Slide(leaving.column, entering.column, m_nHalf);
+    m_rows.Slide(leaving.row, entering.row, m_nHalf);
+    m_shifts.Slide(leaving.shift, entering.shift, m_nHalf);
   }
 
   // In the image, at the middle of the window.
@@ -49,10 +50,11 @@ public:
       return XnVector3D{static_cast<float>(term(m_columns)), static_cast<float>(term(m_rows)),
                         static_cast<float>(term(m_shifts))};
     };
-    const auto determinant = static_cast<float>(m_count * m_sumT4 - m_sumT2 * m_sumT2);
-    return {each([&](const Sums& sums) { return m_sumT4 * sums.plain - m_sumT2 * sums.timesT2; }) / determinant,
-            each([&](const Sums& sums) { return sums.timesT; }) * (1 / static_cast<float>(m_sumT2)),
-            each([&](const Sums& sums) { return m_count * sums.timesT2 - m_sumT2 * sums.plain; }) * (2 / determinant)};
+    const auto determinant = static_cast<float>(m_nCount * m_nSumT4 - m_nSumT2 * m_nSumT2);
+    return {
+        each([&](const Sums& sums) { return m_nSumT4 * sums.plain - m_nSumT2 * sums.timesT2; }) / determinant,
+        each([&](const Sums& sums) { return sums.timesT; }) * (1 / static_cast<float>(m_nSumT2)),
+        each([&](const Sums& sums) { return m_nCount * sums.timesT2 - m_nSumT2 * sums.plain; }) * (2 / determinant)};
   }
 
 private:
@@ -69,10 +71,10 @@ private:
     }
   };
 
-  int m_half;
-  int m_count;
-  int m_sumT2 = 0;
-  int m_sumT4 = 0;
+  int m_nHalf;
+  int m_nCount;
+  int m_nSumT2 = 0;
+  int m_nSumT4 = 0;
   Sums m_columns, m_rows, m_shifts;
 };
 

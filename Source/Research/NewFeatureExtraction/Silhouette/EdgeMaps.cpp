@@ -35,7 +35,7 @@ bool IsPeakAlong(const uint16_t* strength, int step, int pixelsBefore) {
 
 std::span<const EdgePixel> EdgeMaps::Find(const ContourInput& input, const ContourParameters& parameters) {
   m_box = input.box;
-  m_userId = static_cast<uint16_t>(input.userId);
+  m_nUserId = static_cast<uint16_t>(input.userId);
   m_thresholds = parameters.Thresholds(input.comDepth);
 
   CopyBox(parameters.UsesShift(input.comDepth) ? input.shift : input.depth, input.labels);
@@ -65,7 +65,7 @@ void EdgeMaps::ComputeHorizontalStrength(const Rect2D& validBox) {
     SetBorder(rowStart, m_box.minX != validBox.minX, m_horizontalEdges);
     SetBorder(rowStart + width - 1, m_box.maxX != validBox.maxX, m_horizontalEdges);
   }
-  KERNEL_CALL(m_useSSE, RaiseTo(m_horizontalEdges.Data(), &m_stepsOfPrevious[1], count - 1));
+  KERNEL_CALL(m_bUseSSE, RaiseTo(m_horizontalEdges.Data(), &m_stepsOfPrevious[1], count - 1));
 }
 
 void EdgeMaps::ComputeVerticalStrength(const Rect2D& validBox) {
@@ -75,18 +75,18 @@ void EdgeMaps::ComputeVerticalStrength(const Rect2D& validBox) {
     SetBorder(x, m_box.minY != validBox.minY, m_verticalEdges);
     SetBorder(lastRowStart + x, m_box.maxY != validBox.maxY, m_verticalEdges);
   }
-  KERNEL_CALL(m_useSSE, RaiseTo(m_verticalEdges.Data(), &m_stepsOfPrevious[width], lastRowStart));
+  KERNEL_CALL(m_bUseSSE, RaiseTo(m_verticalEdges.Data(), &m_stepsOfPrevious[width], lastRowStart));
 }
 
 // What this gives at the two borders of the axis is of no use.
 void EdgeMaps::MeasureInnerSteps(int step, Array2D<uint16_t>& strength) {
-  const EdgeTest test{m_userId, static_cast<uint16_t>(m_thresholds.edge), static_cast<uint16_t>(m_thresholds.jump)};
-  KERNEL_CALL(m_useSSE, MeasureSteps(&m_values[step], &m_labels[step], step, m_values.Count() - 2 * step, test,
-                                     &strength[step], &m_stepsOfPrevious[step]));
+  const EdgeTest test{m_nUserId, static_cast<uint16_t>(m_thresholds.edge), static_cast<uint16_t>(m_thresholds.jump)};
+  KERNEL_CALL(m_bUseSSE, MeasureSteps(&m_values[step], &m_labels[step], step, m_values.Count() - 2 * step, test,
+                                      &strength[step], &m_stepsOfPrevious[step]));
 }
 
 void EdgeMaps::SetBorder(int place, bool isSilhouette, Array2D<uint16_t>& strength) {
-  strength[place] = isSilhouette && m_labels[place] == m_userId ? SilhouetteStrength : 0;
+  strength[place] = isSilhouette && m_labels[place] == m_nUserId ? SilhouetteStrength : 0;
   m_stepsOfPrevious[place] = 0;
 }
 
@@ -94,8 +94,8 @@ void EdgeMaps::SetBorder(int place, bool isSilhouette, Array2D<uint16_t>& streng
 void EdgeMaps::MarkCandidates() {
   const int width = m_box.Width(), count = m_values.Count(), lastRowStart = count - width;
   uint8_t* marks = m_candidates.data();
-  KERNEL_CALL(m_useSSE, MarkPossiblePeaks(&m_horizontalEdges[width], &m_verticalEdges[width], width,
-                                          lastRowStart - width, marks + width));
+  KERNEL_CALL(m_bUseSSE, MarkPossiblePeaks(&m_horizontalEdges[width], &m_verticalEdges[width], width,
+                                           lastRowStart - width, marks + width));
   for (int rowStart = width; rowStart < lastRowStart; rowStart += width)
     for (const int place : {rowStart, rowStart + width - 1})
       marks[place] = m_horizontalEdges[place] != 0;
@@ -147,8 +147,8 @@ bool EdgeMaps::IsPeak(int x, int y) const {
 int8_t EdgeMaps::FarSide(int place, int step) const {
   // What is not the user is farther than all of him.
   constexpr int Beyond = 1 << 17;
-  const int before = m_values[place - step] + (m_labels[place - step] != m_userId) * Beyond;
-  const int after = m_values[place + step] + (m_labels[place + step] != m_userId) * 2 * Beyond;
+  const int before = m_values[place - step] + (m_labels[place - step] != m_nUserId) * Beyond;
+  const int after = m_values[place + step] + (m_labels[place + step] != m_nUserId) * 2 * Beyond;
   const bool isStep = std::max(before, after) >= m_values[place] + m_thresholds.jump;
   return static_cast<int8_t>(isStep * (1 - 2 * (before > after)));
 }

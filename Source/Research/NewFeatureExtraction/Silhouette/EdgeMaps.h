@@ -20,7 +20,7 @@ struct EdgePixel {
 // Finds the pixels of a user at which the step to a neighbour is larger than at the pixels beside them.
 class EdgeMaps {
 public:
-  explicit EdgeMaps(bool useSSE) : m_useSSE(useSSE) {}
+  explicit EdgeMaps(bool useSSE) : m_bUseSSE(useSSE) {}
 
   // The edge pixels row by row, until the next call. The box must lie inside the maps and have at least two rows and
   // two columns.
@@ -38,11 +38,11 @@ private:
   bool IsPeak(int x, int y) const;
   int8_t FarSide(int place, int step) const;
 
-  bool m_useSSE;
+  bool m_bUseSSE;
 
   // This frame's.
   Rect2D m_box;
-  uint16_t m_userId = 0;
+  uint16_t m_nUserId = 0;
   EdgeThresholds m_thresholds{};
   std::vector<EdgePixel> m_pixels;
 

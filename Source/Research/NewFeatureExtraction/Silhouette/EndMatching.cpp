@@ -11,19 +11,19 @@ constexpr int AmpleGapsPerEnd = 4;
 }  // namespace
 
 EndMatching::EndMatching(const ContourParameters& parameters)
-    : m_matchRadius(parameters.matchRadius),
-      m_maxEnds(parameters.maxEnds),
+    : m_nMatchRadius(parameters.matchRadius),
+      m_nMaxEnds(parameters.maxEnds),
       m_chainOfEnd(parameters.maxPoints),
-      m_endPixels(m_maxEnds + 2),
-      m_gaps(AmpleGapsPerEnd * m_maxEnds) {
+      m_endPixels(m_nMaxEnds + 2),
+      m_gaps(AmpleGapsPerEnd * m_nMaxEnds) {
   m_endCount.reserve(parameters.maxPoints);
-  m_places.reserve(m_maxEnds);
-  m_ends.reserve(m_maxEnds);
+  m_places.reserve(m_nMaxEnds);
+  m_ends.reserve(m_nMaxEnds);
 }
 
 void EndMatching::MatchContourEnds(std::span<const int> chains, int edgeThreshold, bool startEndOnly,
                                    EdgeChains& edges) {
-  CollectEnds(chains.first(std::min(chains.size(), m_maxEnds / 2)), edges);
+  CollectEnds(chains.first(std::min(chains.size(), m_nMaxEnds / 2)), edges);
   std::span<Gap> gaps = KeepBridgeable(FindGaps(), 2 * edgeThreshold, startEndOnly, edges);
   // An end that lost its partner to another looks again among those that are left.
   for (std::size_t countBefore = 0; gaps.size() != countBefore;) {
@@ -58,7 +58,7 @@ void EndMatching::CollectEnds(std::span<const int> chains, const EdgeChains& edg
 // All that are short enough in the image.
 std::span<EndMatching::Gap> EndMatching::FindGaps() {
   const std::span<const EdgePixel> places = m_places;
-  const int radius = m_matchRadius;
+  const int radius = m_nMatchRadius;
   std::size_t count = 0, beyondReach = 0;
   for (std::size_t first = 0; first < places.size(); ++first) {
     const EdgePixel place = places[first];
@@ -79,7 +79,7 @@ std::span<EndMatching::Gap> EndMatching::FindGaps() {
 std::span<EndMatching::Gap> EndMatching::KeepBridgeable(std::span<Gap> gaps, int maxValueGap, bool startEndOnly,
                                                         const EdgeChains& edges) const {
   const auto isStart = [&](const ContourEnd& end) { return edges.chains[end.chain].first == end.pixel; };
-  const int64_t valueWeight = m_matchRadius * m_matchRadius, pixelWeight = maxValueGap * maxValueGap;
+  const int64_t valueWeight = m_nMatchRadius * m_nMatchRadius, pixelWeight = maxValueGap * maxValueGap;
   std::size_t count = 0;
   for (Gap gap : gaps) {
     const EdgePixel &from = m_places[gap.first], &to = m_places[gap.second];

@@ -45,8 +45,8 @@ private:
   std::span<Gap> KeepBridgeable(std::span<Gap> gaps, int maxValueGap, bool startEndOnly, const EdgeChains& edges) const;
   std::span<Gap> LinkMutualPartners(std::span<Gap> gaps, EdgeChains& edges);
 
-  int m_matchRadius;
-  std::size_t m_maxEnds;
+  int m_nMatchRadius;
+  std::size_t m_nMaxEnds;
 
   // For each edge pixel.
   std::vector<uint8_t> m_endCount;  // a chain of one pixel has both its ends there

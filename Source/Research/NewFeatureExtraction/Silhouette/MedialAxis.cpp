@@ -14,7 +14,7 @@ constexpr int MaxSidewaysJumpPixels = 100;
 class SilhouetteRuns {
 public:
   SilhouetteRuns(const TrackerFrame& frame, AxisCourse course, float maxJumpMm)
-      : m_course(course),
+      : m_nCourse(course),
         m_level(frame.levels[frame.edges.resolution]),
         m_before(course == AxisCourse::Down ? frame.edges.leftDistance : frame.edges.upDistance),
         m_after(course == AxisCourse::Down ? frame.edges.rightDistance : frame.edges.downDistance),
@@ -56,14 +56,14 @@ private:
 
   // The middle of the run one step on or back, if it is near and lies beside this middle's own run.
   std::optional<Pixel> Neighbour(Pixel middle, int step) const {
-    const Pixel straightOn = middle + StepOn(m_course, step, 0);
+    const Pixel straightOn = middle + StepOn(m_nCourse, step, 0);
     if (!IsInWholeRun(straightOn)) return {};
     const int offset = (After(straightOn) - Before(straightOn)) >> 1;
     if (std::abs(offset) > m_nMaxJump || -offset > Before(middle) || offset > After(middle)) return {};
-    return middle + StepOn(m_course, step, offset);
+    return middle + StepOn(m_nCourse, step, offset);
   }
 
-  AxisCourse m_course;
+  AxisCourse m_nCourse;
   const MultiResLevel& m_level;
   MapView<const int32_t> m_before, m_after;  // the distances to a run's two ends
   Rect2D m_box;

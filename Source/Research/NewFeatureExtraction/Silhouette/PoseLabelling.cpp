@@ -20,16 +20,16 @@ constexpr int TorsoRotationBits = 10;
 // Grows to one unit inside a part, and by a unit for each square millimetre outside.
 class PartCost {
 public:
-  explicit PartCost(float radiusMm) : m_squaredRadius(ToFixedPoint(radiusMm * radiusMm, 0)) {}
+  explicit PartCost(float radiusMm) : m_nSquaredRadius(ToFixedPoint(radiusMm * radiusMm, 0)) {}
 
   int32_t operator()(int64_t squaredDistance) const {
     const auto squared = static_cast<int32_t>(std::min(squaredDistance, MaxSquaredDistance));
-    return squared < m_squaredRadius ? (squared * CostUnit + m_squaredRadius / 2) / m_squaredRadius
-                                     : CostUnit + (squared - m_squaredRadius) * CostUnit;
+    return squared < m_nSquaredRadius ? (squared * CostUnit + m_nSquaredRadius / 2) / m_nSquaredRadius
+                                      : CostUnit + (squared - m_nSquaredRadius) * CostUnit;
   }
 
 private:
-  int32_t m_squaredRadius;
+  int32_t m_nSquaredRadius;
 };
 
 float HaloMm(float radiusMm) {

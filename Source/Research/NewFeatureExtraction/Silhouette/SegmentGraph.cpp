@@ -45,7 +45,7 @@ XnVector3D ScaleAt(const ContourInput& input) {
 }  // namespace
 
 SegmentGraph::SegmentGraph(bool useSSE)
-    : m_useSSE(useSSE), m_simplifier(PolylineSimplifier::Mode::Iterative, StraightTurn, StraightDistance) {}
+    : m_bUseSSE(useSSE), m_simplifier(PolylineSimplifier::Mode::Iterative, StraightTurn, StraightDistance) {}
 
 const Contours& SegmentGraph::Update(const TrackerFrame& frame, const SceneUser* sceneUser) {
   SensorDataStore& store = frame.store;
@@ -92,7 +92,7 @@ void SegmentGraph::Prepare(const ContourInput& input) {
   const int resolution = ResolutionOfWidth(input.labels.Width());
   if (resolution == m_contours.resolution) return;
   const ContourParameters parameters = ContourParameters::ForSegmentGraph(resolution, input.tables);
-  m_tracer.emplace(parameters, m_useSSE);
+  m_tracer.emplace(parameters, m_bUseSSE);
   m_contours.pointAt.Assign(input.labels.Height(), input.labels.Width(), Contours::NoPoint);
   m_contours.segments.reserve(parameters.maxPoints);
   m_normalisedPoints.reserve(parameters.maxPoints);

@@ -30,7 +30,7 @@ private:
   void BuildSegments(const Contour& contour, const ContourInput& input);
   void AddSegment(int firstPoint, int lastPoint, const Contour& contour, const ContourInput& input);
 
-  bool m_useSSE;
+  bool m_bUseSSE;
   std::optional<ContourTracer> m_tracer;  // for the resolution of the contours
   Contours m_contours;
 

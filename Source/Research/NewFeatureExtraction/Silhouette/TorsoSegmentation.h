@@ -9,7 +9,7 @@
 class TorsoSegmentation {
 public:
   TorsoSegmentation(const TorsoSegmentationSettings& settings, int resolution)
-      : m_settings(settings), m_resolution(resolution) {}
+      : m_settings(settings), m_nResolution(resolution) {}
 
   // The torso is that of the pose before. The map stays as it is while this is switched off or the model is not valid.
   void Update(const TrackerFrame& frame, const Frame3D& torso, const TorsoModel& model);
@@ -18,6 +18,6 @@ public:
 
 private:
   TorsoSegmentationSettings m_settings;
-  int m_resolution;
+  int m_nResolution;
   Array2D<float> m_map;
 };

@@ -31,13 +31,13 @@ struct ScoredHead {
 float ScoreTrackedHead(const TorsoFittingInput& input, float minHandDistanceSquared) {
   if (!input.trackedHead.valid) return 0;
   const HeadCandidate& head = input.trackedHead.candidate;
-  if (head.m_placement == HeadPlacement::None) return UnplacedScore;
+  if (head.m_nPlacement == HeadPlacement::None) return UnplacedScore;
 
   const int resolution = std::min(input.frame.workLevel, QQVGA);
   const MultiResLevel& level = input.frame.levels[resolution];
   const Pixel pixel = level.converter->ProjectTruncated(head.m_position);
   if (level.labels.ValueOrZero(pixel.x, pixel.y) != input.frame.user.id) return OffUserScore;
-  if (head.m_placement != HeadPlacement::Tracked) return DoubtfulScore;
+  if (head.m_nPlacement != HeadPlacement::Tracked) return DoubtfulScore;
   const float depth = level.depth(pixel.x, pixel.y);
   const bool isOnSurface = depth != 0 && std::abs(depth - head.m_position.Z) <= OnSurfaceMm;
   if (isOnSurface && IsArmLabel(input.labels.coarse.At(pixel, resolution))) return DoubtfulScore;

@@ -38,8 +38,8 @@ TEST(HeadChoiceTest, TakesTheHeadWithTheBestEvidence) {
     test.LabelAll(c.label);
     test.trackedHead = {c.tracked != Tracked::No, sure};
     HeadCandidate& tracked = test.trackedHead.candidate;
-    if (c.tracked == Tracked::Unplaced) tracked.m_placement = HeadPlacement::None;
-    if (c.tracked == Tracked::Fallback) tracked.m_placement = HeadPlacement::Fallback;
+    if (c.tracked == Tracked::Unplaced) tracked.m_nPlacement = HeadPlacement::None;
+    if (c.tracked == Tracked::Fallback) tracked.m_nPlacement = HeadPlacement::Fallback;
     if (c.tracked == Tracked::OffUser) tracked.m_position.X += 300;
     test.arms[RightSide].state = LimbState::Tracked;
     test.arms[RightSide].end = sure.m_position + XnVector3D{c.tracked == Tracked::NearHand ? 159.0f : 160.0f, 0, 0};

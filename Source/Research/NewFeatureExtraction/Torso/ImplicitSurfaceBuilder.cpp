@@ -62,10 +62,10 @@ ImplicitSurfaceBuilder::ImplicitSurfaceBuilder(const FeatureExtractorSettings& s
 
 bool ImplicitSurfaceBuilder::BuildStep(TorsoModel& model) {
   do {
-    RunStep(m_nextStep++, model);
-  } while (!m_bAsync && m_nextStep < LastNormals);
+    RunStep(m_nNextStep++, model);
+  } while (!m_bAsync && m_nNextStep < LastNormals);
 
-  const bool complete = m_nextStep == StepCount;
+  const bool complete = m_nNextStep == StepCount;
   if (complete) Restart();
   return complete;
 }

@@ -20,7 +20,7 @@ public:
   // True when the surface is complete: at the 13th call, or without "AsyncCalibrationEnabled" at the second. Until
   // then the model must stay as it is, and its surface is of no use. The next call starts another build.
   bool BuildStep(TorsoModel& model);
-  void Restart() { m_nextStep = SetUp; }
+  void Restart() { m_nNextStep = SetUp; }
 
   // Also gives up a build that is under way.
   void BuildAll(TorsoModel& model);
@@ -49,7 +49,7 @@ private:
   std::array<int32_t, 3> m_maxCellCounts;
   bool m_bAsync;
 
-  int m_nextStep = SetUp;
+  int m_nNextStep = SetUp;
   DistanceTransform3D m_transform;
   std::vector<int32_t> m_insideDistances;  // squared, in cells, to the nearest cell of the other side
   std::vector<int32_t> m_outsideDistances;

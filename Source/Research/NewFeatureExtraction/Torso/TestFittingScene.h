@@ -40,7 +40,7 @@ public:
     head = HeadAboveTorso(torso, body);
     trackedHead = {true, {}};
     trackedHead.candidate.m_nSource = CandidateSource::Tracker;
-    trackedHead.candidate.m_placement = HeadPlacement::Tracked;
+    trackedHead.candidate.m_nPlacement = HeadPlacement::Tracked;
     trackedHead.candidate.m_position = head - XnVector3D{0, 0, body.headSurfaceOffset};
 
     const WorldPointConverter& converter = *m_scene.levels[QVGA].converter;

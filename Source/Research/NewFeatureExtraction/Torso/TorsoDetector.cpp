@@ -87,8 +87,8 @@ ShouldersAndHips ComputeSkeletonBox(const SkeletonInterface& skeleton, const Wor
 }  // namespace
 
 void TorsoDetector::DetectFromSilhouette(const TrackerFrame& frame, const NarrowParts& narrow) {
-  const MultiResLevel& level = frame.levels[m_resolution];
-  const Rect2D& userBox = frame.user.boundsPix[m_resolution];
+  const MultiResLevel& level = frame.levels[m_nResolution];
+  const Rect2D& userBox = frame.user.boundsPix[m_nResolution];
   const BodyParameters& body = frame.body;
   m_result.frame = {};
   if (userBox.IsEmpty() || frame.user.com.Z <= 0) return;
@@ -123,8 +123,8 @@ void TorsoDetector::DetectFromSilhouette(const TrackerFrame& frame, const Narrow
 
 void TorsoDetector::DetectFromSkeleton(const TrackerFrame& frame, const NarrowParts& narrow,
                                        const SkeletonInterface& skeleton) {
-  const MultiResLevel& level = frame.levels[m_resolution];
-  const Rect2D& userBox = frame.user.boundsPix[m_resolution];
+  const MultiResLevel& level = frame.levels[m_nResolution];
+  const Rect2D& userBox = frame.user.boundsPix[m_nResolution];
   if (userBox.IsEmpty()) return;
 
   const ShouldersAndHips skeletonBox = ComputeSkeletonBox(skeleton, *level.converter);

@@ -12,7 +12,7 @@
 // mask and box.
 class TorsoDetector {
 public:
-  explicit TorsoDetector(const ResolutionSettings& resolutions) : m_resolution(resolutions.handFilterRes) {}
+  explicit TorsoDetector(const ResolutionSettings& resolutions) : m_nResolution(resolutions.handFilterRes) {}
 
   // The torso is what is not narrow, from the top down for the length of a torso with its head.
   void DetectFromSilhouette(const TrackerFrame& frame, const NarrowParts& narrow);
@@ -25,7 +25,7 @@ public:
   const TorsoDetection& Result() const { return m_result; }
 
 private:
-  int m_resolution;
+  int m_nResolution;
   std::vector<int> m_columnCounts;
   TorsoDetection m_result;
 };

@@ -33,7 +33,7 @@ TEST(TorsoFittingTest, FollowsWithoutAHead) {
   const Frame3D truth = TestFittingScene::Moved({30, 0, 0}, 0, 10);
   TestFittingScene test(truth);
   test.headVisibility.cutByTop = true;
-  test.trackedHead.candidate.m_placement = HeadPlacement::Fallback;
+  test.trackedHead.candidate.m_nPlacement = HeadPlacement::Fallback;
   ExpectAt(test.Fit(), truth, 30, 4);
   test.headVisibility = {};
   test.trackedHead = {};

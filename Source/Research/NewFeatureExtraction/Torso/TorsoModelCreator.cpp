@@ -44,17 +44,17 @@ JointPairSlice SliceOf(const XnPoint3D& center, float widthMm, const Frame3D& to
 
 TorsoModelCreator::TorsoModelCreator(const FeatureExtractorSettings& settings)
     : m_settings(settings.torsoModelCreator),
-      m_resolution(settings.resolutions.handFilterRes),
+      m_nResolution(settings.resolutions.handFilterRes),
       m_nSampleRows(settings.torsoFitting.TorsoModelPointSamplesNumVerticalDivisions),
       m_nSamplesPerRow(settings.torsoFitting.TorsoModelPointSamplesNumAngleDivisions),
-      m_region(m_resolution, m_settings.fixIDSharing) {}
+      m_region(m_nResolution, m_settings.fixIDSharing) {}
 
 TorsoModelCreator::Result TorsoModelCreator::Run(const TrackerFrame& frame, const TorsoDetection& detection,
                                                  std::span<const HeadCandidate> heads, TorsoModel& model) {
-  const MultiResLevel& level = frame.levels[m_resolution];
+  const MultiResLevel& level = frame.levels[m_nResolution];
   if (frame.user.com.Z <= 0) return {{}, CalibrationFailure::NoUser};
   if (heads.empty()) return {{}, CalibrationFailure::HeadProb};
-  uint32_t failureBits = FrameCutFailureBits(level.region, frame.user.boundsPix[m_resolution]);
+  uint32_t failureBits = FrameCutFailureBits(level.region, frame.user.boundsPix[m_nResolution]);
   if (failureBits != 0 || !FindRegion(frame, detection, failureBits)) return {{}, failureBits};
 
   const HeadCandidate* head = FindHead(heads, *level.converter, m_region.Box(), frame.user.com);
@@ -72,9 +72,9 @@ TorsoModelCreator::Result TorsoModelCreator::Run(const TrackerFrame& frame, cons
 
 TorsoModelCreator::Result TorsoModelCreator::Run(const TrackerFrame& frame, const TorsoDetection& detection,
                                                  const GuidingSkeleton& skeleton, TorsoModel& model) {
-  const MultiResLevel& level = frame.levels[m_resolution];
+  const MultiResLevel& level = frame.levels[m_nResolution];
   if (frame.user.com.Z <= 0) return {{}, CalibrationFailure::NoUser};
-  uint32_t failureBits = FrameCutFailureBits(level.region, frame.user.boundsPix[m_resolution]);
+  uint32_t failureBits = FrameCutFailureBits(level.region, frame.user.boundsPix[m_nResolution]);
   if (!FindRegion(frame, detection, failureBits)) return {{}, failureBits};
 
   const Frame3D& torso = skeleton.joints.pose.torso;

@@ -40,7 +40,7 @@ private:
   bool FinishModel(const BodyParameters& body, TorsoModel& model, uint32_t& failureBits) const;
 
   TorsoModelCreatorSettings m_settings;
-  int m_resolution;
+  int m_nResolution;
   int m_nSampleRows;
   int m_nSamplesPerRow;
 

@@ -5,7 +5,7 @@
 TorsoModelJob::TorsoModelJob(const FeatureExtractorSettings& settings)
     : m_settings(settings.calibrationControl),
       m_bBuildEveryFrame(settings.lbs.BuildTorsoModelEveryFrame),
-      m_resolution(settings.resolutions.handFilterRes),
+      m_nResolution(settings.resolutions.handFilterRes),
       m_creator(settings),
       m_surfaceBuilder(settings) {}
 
@@ -55,7 +55,7 @@ bool TorsoModelJob::IsDue(const TrackerFrame& frame, const CalibrationPose& pose
   if (!m_settings.autoCalibrate) return false;
 
   const bool inPose = pose.IsHeldIn(frame.id, m_settings.strictCalibrationPose) &&
-                      !IsUserCutByFrame(frame.levels[m_resolution].region, frame.user.boundsPix[m_resolution]);
+                      !IsUserCutByFrame(frame.levels[m_nResolution].region, frame.user.boundsPix[m_nResolution]);
   state.poseFrameCount = inPose ? state.poseFrameCount + 1 : 0;
   return state.poseFrameCount >= m_settings.calibrationPoseFrameCountThreshold;
 }

@@ -45,7 +45,7 @@ private:
 
   CalibrationControlSettings m_settings;
   bool m_bBuildEveryFrame;
-  int m_resolution;
+  int m_nResolution;
 
   TorsoModelCreator m_creator;
   ImplicitSurfaceBuilder m_surfaceBuilder;

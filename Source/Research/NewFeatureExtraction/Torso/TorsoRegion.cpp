@@ -20,7 +20,7 @@ constexpr int CountThreshold(int resolution) {
 }  // namespace
 
 bool TorsoRegion::Find(const TrackerFrame& frame, const TorsoDetection& detection) {
-  const MultiResLevel& level = frame.levels[m_resolution];
+  const MultiResLevel& level = frame.levels[m_nResolution];
   if (detection.mask.Empty())
     m_torsoMask.Assign(level.depth.Height(), level.depth.Width(), 0);
   else
@@ -49,9 +49,9 @@ void TorsoRegion::RemoveIsolatedPixels(const TorsoDetection& detection) {
 int TorsoRegion::FindFarthestDepth(const TrackerFrame& frame) {
   if (!m_bFixIDSharing) return FarthestDepthMm;
   const ShiftTables& tables = frame.store.Tables();
-  const Array2D<uint16_t>& shifts = frame.store.GetShiftLevel(m_resolution);
-  const ConstMap& labels = frame.levels[m_resolution].labels;
-  const Rect2D& box = frame.user.boundsPix[m_resolution];
+  const Array2D<uint16_t>& shifts = frame.store.GetShiftLevel(m_nResolution);
+  const ConstMap& labels = frame.levels[m_nResolution].labels;
+  const Rect2D& box = frame.user.boundsPix[m_nResolution];
 
   m_shiftCounts.assign(tables.ShiftCount(), 0);
   for (int y = box.minY; y <= box.maxY; ++y)
@@ -69,8 +69,8 @@ int TorsoRegion::FindFarthestDepth(const TrackerFrame& frame) {
 }
 
 void TorsoRegion::KeepUserUpTo(int farthestDepthMm, const TrackerFrame& frame) {
-  const MultiResLevel& level = frame.levels[m_resolution];
-  const Rect2D& box = frame.user.boundsPix[m_resolution];
+  const MultiResLevel& level = frame.levels[m_nResolution];
+  const Rect2D& box = frame.user.boundsPix[m_nResolution];
   m_userMask.Assign(level.depth.Height(), level.depth.Width(), 0);
   for (int y = box.minY; y <= box.maxY; ++y) {
     for (int x = box.minX; x <= box.maxX; ++x) {
@@ -93,7 +93,7 @@ void TorsoRegion::FindBox(Pixel center, const Rect2D& detectorBox) {
     for (int x = detectorBox.minX; x <= detectorBox.maxX; ++x)
       if (m_torsoMask(x, y)) ++m_columnCounts[x], ++m_rowCounts[y];
 
-  const int threshold = CountThreshold(m_resolution);
+  const int threshold = CountThreshold(m_nResolution);
   const auto lastColumn = [&](int step) {
     const auto inPicture = [&](int x) { return 0 <= x && x < width; };
     int x = center.x;

@@ -11,7 +11,7 @@
 // behind the user and shares his label.
 class TorsoRegion {
 public:
-  TorsoRegion(int resolution, bool fixIDSharing) : m_resolution(resolution), m_bFixIDSharing(fixIDSharing) {}
+  TorsoRegion(int resolution, bool fixIDSharing) : m_nResolution(resolution), m_bFixIDSharing(fixIDSharing) {}
 
   // False when the user's centre of mass does not fall on his pixels. The box may come out empty.
   bool Find(const TrackerFrame& frame, const TorsoDetection& detection);
@@ -33,7 +33,7 @@ private:
   void KeepUserUpTo(int farthestDepthMm, const TrackerFrame& frame);
   void FindBox(Pixel center, const Rect2D& detectorBox);
 
-  int m_resolution;
+  int m_nResolution;
   bool m_bFixIDSharing;
 
   Rect2D m_box;
