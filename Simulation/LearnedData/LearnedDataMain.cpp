@@ -3,7 +3,7 @@
 #include <iostream>
 
 #include "Research/NewFeatureExtraction/LearnedSearch/LbsModel.h"
-#include "SensorUtilities/Reports/ReplaceFile.h"
+#include "SensorUtilities/Files/ReplaceFile.h"
 #include "Simulation/LearnedData/ExampleDatabase.h"
 #include "Simulation/LearnedData/ParameterFile.h"
 

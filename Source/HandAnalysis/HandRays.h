@@ -4,7 +4,7 @@
 #include <cmath>
 #include <numbers>
 
-#include "HandAnalysis/ImagePoint.h"
+#include "HandAnalysis/FrameLookup.h"
 
 // Rays in the image, evenly spread over the full circle, on which hands and heads are looked at.
 inline constexpr int HandRayCount = 32;

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "HandAnalysis/ImagePoint.h"
+#include "HandAnalysis/FrameLookup.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
 #include "SensorUtilities/Geometry/Vector3.h"
 #include "Simulation/Scene/MockDepth.h"

@@ -1,8 +1,8 @@
 #include "HandAnalysis/ZoDepthMapContainer.h"
 
 #include "SensorUtilities/Frames/FrameKernels.h"
-#include "SensorUtilities/Frames/SensorError.h"
 #include "SensorUtilities/Maps/DownscaleKernels.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

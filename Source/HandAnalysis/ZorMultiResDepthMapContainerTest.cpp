@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "HandAnalysis/TestDepthScene.h"
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

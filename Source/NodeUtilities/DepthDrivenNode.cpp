@@ -1,7 +1,7 @@
 #include "NodeUtilities/DepthDrivenNode.h"
 
 #include "NodeUtilities/NodeGuard.h"
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 DepthDrivenNode::DepthDrivenNode(const char* name, const xn::DepthGenerator& depth) : m_depth(depth), m_strName(name) {
   XnUInt64 constShift;

@@ -7,7 +7,7 @@
 #include <fstream>
 #include <sstream>
 
-#include "SensorUtilities/Settings/TestFile.h"
+#include "SensorUtilities/Files/TestFile.h"
 
 // For the messages of failing tests.
 static void PrintTo(const ScenePoint& point, std::ostream* out) {

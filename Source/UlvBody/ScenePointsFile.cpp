@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <sstream>
 
-#include "SensorUtilities/Reports/ReplaceFile.h"
+#include "SensorUtilities/Files/ReplaceFile.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "SensorUtilities/Reports/ReplaceFile.h"
+#include "SensorUtilities/Files/ReplaceFile.h"
 
 namespace {
 

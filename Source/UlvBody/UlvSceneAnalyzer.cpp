@@ -8,8 +8,8 @@
 
 #include "NodeUtilities/ExportedNode.h"
 #include "NodeUtilities/NodeGuard.h"
-#include "SensorUtilities/Frames/SensorError.h"
 #include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Reports/SensorError.h"
 #include "UlvBody/ScenePointsFile.h"
 
 namespace {

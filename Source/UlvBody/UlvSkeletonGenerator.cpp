@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "NodeUtilities/ExportedNode.h"
-#include "SensorUtilities/Frames/SensorError.h"
 #include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

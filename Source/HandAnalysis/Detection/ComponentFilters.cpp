@@ -4,7 +4,7 @@
 
 #include "HandAnalysis/Detection/DepthIsolation.h"
 #include "HandAnalysis/Detection/HandEdgeKernels.h"
-#include "HandAnalysis/ImagePoint.h"
+#include "HandAnalysis/FrameLookup.h"
 #include "SensorUtilities/Geometry/Vector3.h"
 #include "SensorUtilities/Reports/Log.h"
 

@@ -7,8 +7,8 @@
 #include <string>
 
 #include "HandAnalysis/Detection/RayMarching.h"
-#include "HandAnalysis/Tracking/ZoLinearMotionPredictor.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoLinearMotionPredictor.h"
 #include "SensorUtilities/Geometry/Box3D.h"
 
 struct ExtremePointSettings {

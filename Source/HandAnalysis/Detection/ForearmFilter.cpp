@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "HandAnalysis/ImagePoint.h"
+#include "HandAnalysis/FrameLookup.h"
 #include "SensorUtilities/Geometry/Line3D.h"
 #include "SensorUtilities/Geometry/LineFit.h"
 #include "SensorUtilities/Reports/Log.h"

@@ -3,7 +3,7 @@
 #include <optional>
 #include <span>
 
-#include "HandAnalysis/ImagePoint.h"
+#include "HandAnalysis/FrameLookup.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
 #include "SensorUtilities/Reports/Log.h"
 

@@ -7,7 +7,7 @@
 #include <numbers>
 
 #include "HandAnalysis/Detection/DepthIsolation.h"
-#include "HandAnalysis/ImagePoint.h"
+#include "HandAnalysis/FrameLookup.h"
 #include "SensorUtilities/Geometry/Vector3.h"
 #include "SensorUtilities/Reports/Log.h"
 

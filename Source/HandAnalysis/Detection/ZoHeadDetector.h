@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "HandAnalysis/Tracking/SearchRegion.h"
+#include "HandAnalysis/SearchRegion.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
 #include "SensorUtilities/Maps/Rect2D.h"
 

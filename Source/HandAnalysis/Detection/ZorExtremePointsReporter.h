@@ -11,8 +11,8 @@
 #include "HandAnalysis/Detection/ExtremePointTracker.h"
 #include "HandAnalysis/Detection/ZoPointBox.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Containers/BoundedList.h"
 #include "SensorUtilities/Geometry/Box3D.h"
-#include "SensorUtilities/Maps/BoundedList.h"
 #include "SensorUtilities/Maps/Rect2D.h"
 #include "SensorUtilities/Reports/ZoEventGenerator.h"
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "HandAnalysis/TestPerson.h"
-#include "SensorUtilities/Settings/TestFile.h"
+#include "SensorUtilities/Files/TestFile.h"
 
 namespace {
 

@@ -8,9 +8,9 @@
 #include "HandAnalysis/Gestures/DepthHistory.h"
 #include "HandAnalysis/Gestures/ZorFocusGestureTrajectory.h"
 #include "HandAnalysis/Gestures/ZorFocusHandTracker.h"
+#include "SensorUtilities/Containers/BoundedList.h"
 #include "SensorUtilities/Geometry/Box3D.h"
 #include "SensorUtilities/Maps/Array2D.h"
-#include "SensorUtilities/Maps/BoundedList.h"
 #include "SensorUtilities/Maps/Rect2D.h"
 
 // One followed hand: where it is and how it has moved. The slot is free while its tracker is inactive.

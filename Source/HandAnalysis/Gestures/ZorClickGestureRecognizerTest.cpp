@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "HandAnalysis/Gestures/TestHand.h"
-#include "SensorUtilities/Settings/TestFile.h"
+#include "SensorUtilities/Files/TestFile.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <span>
 #include <string>
 
-#include "HandAnalysis/Tracking/HandSize.h"
+#include "HandAnalysis/HandSize.h"
 #include "HandAnalysis/Tracking/ZorHandTrackerBase.h"
 #include "SensorUtilities/Geometry/Box3D.h"
 #include "SensorUtilities/Maps/Array2D.h"

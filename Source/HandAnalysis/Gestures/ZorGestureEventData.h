@@ -5,7 +5,7 @@
 #include <cstdint>
 
 #include "HandAnalysis/Gestures/GestureTypes.h"
-#include "HandAnalysis/Tracking/HandSize.h"
+#include "HandAnalysis/HandSize.h"
 
 // What the gesture engine tells its listeners: a gesture of a hand has a new status.
 struct ZorGestureEventData {

@@ -15,7 +15,7 @@
 #include "HandAnalysis/Gestures/ZorFocusBackgroundModel.h"
 #include "HandAnalysis/Gestures/ZorGestureEventData.h"
 #include "HandAnalysis/Gestures/ZorGestureRecognizerBase.h"
-#include "SensorUtilities/Maps/BoundedList.h"
+#include "SensorUtilities/Containers/BoundedList.h"
 #include "SensorUtilities/Reports/Log.h"
 #include "SensorUtilities/Reports/ZoEventGenerator.h"
 

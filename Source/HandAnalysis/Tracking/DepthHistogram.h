@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "HandAnalysis/Tracking/SearchRegion.h"
+#include "HandAnalysis/SearchRegion.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
 #include "SensorUtilities/Maps/Array2D.h"
 #include "SensorUtilities/Maps/Rect2D.h"

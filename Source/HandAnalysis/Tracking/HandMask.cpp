@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "HandAnalysis/ImagePoint.h"
+#include "HandAnalysis/FrameLookup.h"
 #include "SensorUtilities/Geometry/Vector3.h"
 
 void HandMask::SetResolution(int resolution) {

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <map>
 
-#include "SensorUtilities/Background/CyclicHistory.h"
+#include "SensorUtilities/Containers/CyclicHistory.h"
 
 // Keeps reported hands still while they only tremble: a reported position follows the mean of the last three at a
 // distance.

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "HandAnalysis/Tracking/SearchRegion.h"
+#include "HandAnalysis/SearchRegion.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
 #include "SensorUtilities/Geometry/Box3D.h"
 #include "SensorUtilities/Maps/Array2D.h"

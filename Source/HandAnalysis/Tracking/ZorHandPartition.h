@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Containers/BoundedList.h"
 #include "SensorUtilities/Maps/Array2D.h"
-#include "SensorUtilities/Maps/BoundedList.h"
 #include "SensorUtilities/Maps/ConnectedComponentDetector.h"
 #include "SensorUtilities/Maps/Rect2D.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "HandAnalysis/ImagePoint.h"
+#include "HandAnalysis/FrameLookup.h"
 
 namespace {
 

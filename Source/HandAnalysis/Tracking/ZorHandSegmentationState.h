@@ -4,11 +4,11 @@
 #include <span>
 #include <vector>
 
-#include "HandAnalysis/Tracking/SearchRegion.h"
-#include "HandAnalysis/Tracking/ZoLinearMotionPredictor.h"
+#include "HandAnalysis/SearchRegion.h"
 #include "HandAnalysis/Tracking/ZorHandBackgroundModel.h"
 #include "HandAnalysis/Tracking/ZorHandPartition.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoLinearMotionPredictor.h"
 #include "SensorUtilities/Geometry/Box3D.h"
 #include "SensorUtilities/Maps/Array2D.h"
 #include "SensorUtilities/Maps/ConnectedComponentDetector.h"

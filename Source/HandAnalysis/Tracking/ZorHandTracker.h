@@ -7,8 +7,8 @@
 #include <string>
 
 #include "HandAnalysis/Detection/ExtremePointTracker.h"
+#include "HandAnalysis/HandSize.h"
 #include "HandAnalysis/Tracking/HandSegmenter.h"
-#include "HandAnalysis/Tracking/HandSize.h"
 #include "HandAnalysis/Tracking/MeanShift.h"
 #include "HandAnalysis/Tracking/ZorHandBackgroundModel.h"
 #include "HandAnalysis/Tracking/ZorHandEventRecord.h"
@@ -17,7 +17,7 @@
 #include "HandAnalysis/Tracking/ZorHandTrackerBase.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
 #include "HandAnalysis/ZorMultiResDepthMapContainer.h"
-#include "SensorUtilities/Background/CyclicHistory.h"
+#include "SensorUtilities/Containers/CyclicHistory.h"
 
 // What the trackers of one manager work on together.
 struct HandTrackingScene {

@@ -5,9 +5,9 @@
 #include <cstdint>
 #include <string>
 
-#include "HandAnalysis/Tracking/SearchRegion.h"
-#include "HandAnalysis/Tracking/ZoLinearMotionPredictor.h"
+#include "HandAnalysis/SearchRegion.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
+#include "HandAnalysis/ZoLinearMotionPredictor.h"
 #include "SensorUtilities/Geometry/Box3D.h"
 
 enum class TrackerState {

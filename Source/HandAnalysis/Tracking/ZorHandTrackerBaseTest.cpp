@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "HandAnalysis/TestDepthScene.h"
-#include "SensorUtilities/Settings/TestFile.h"
+#include "SensorUtilities/Files/TestFile.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 
 #include "HandAnalysis/TestDepthScene.h"
 #include "HandAnalysis/TestPerson.h"
-#include "SensorUtilities/Settings/TestFile.h"
+#include "SensorUtilities/Files/TestFile.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <span>
 
-#include "SensorUtilities/Maps/BoundedList.h"
+#include "SensorUtilities/Containers/BoundedList.h"
 
 struct TimedPoint {
   int64_t timestamp = 0;  // microseconds

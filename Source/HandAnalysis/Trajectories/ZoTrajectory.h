@@ -5,7 +5,7 @@
 #include <array>
 #include <cstdint>
 
-#include "HandAnalysis/Tracking/HandSize.h"
+#include "HandAnalysis/HandSize.h"
 
 // A hand in one frame.
 struct TrajectoryPoint {

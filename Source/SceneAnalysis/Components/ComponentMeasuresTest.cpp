@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "SceneAnalysis/Segmentation/ComponentLabelling.h"
+#include "SceneAnalysis/Components/ComponentLabelling.h"
 #include "SceneAnalysis/Segmentation/TestFrame.h"
 
 namespace {

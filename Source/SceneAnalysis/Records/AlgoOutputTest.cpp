@@ -7,7 +7,7 @@
 
 #include "SceneAnalysis/Records/SAOutput.h"
 #include "SceneAnalysis/Records/TestBytes.h"
-#include "SensorUtilities/Settings/TestFolder.h"
+#include "SensorUtilities/Files/TestFolder.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "SceneAnalysis/Components/ComponentTable.h"
 #include "SceneAnalysis/Components/SegmentationFrame.h"
-#include "SensorUtilities/Maps/BoundedList.h"
+#include "SensorUtilities/Containers/BoundedList.h"
 
 using ComponentList = BoundedList<int, ComponentTable::Capacity>;
 

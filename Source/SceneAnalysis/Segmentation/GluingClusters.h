@@ -4,7 +4,7 @@
 
 #include "SceneAnalysis/Components/ComponentTable.h"
 #include "SceneAnalysis/RoomProjection.h"
-#include "SensorUtilities/Maps/BoundedList.h"
+#include "SensorUtilities/Containers/BoundedList.h"
 
 // Loose foreground, grouped by what stands over one another: a person whom the labelling cut into pieces is one
 // cluster.

@@ -3,13 +3,13 @@
 #include <array>
 #include <string>
 
+#include "SceneAnalysis/Components/ComponentLabelling.h"
 #include "SceneAnalysis/Components/ComponentTable.h"
 #include "SceneAnalysis/Components/SegmentationFrame.h"
 #include "SceneAnalysis/Farfield.h"
 #include "SceneAnalysis/Floor/FloorDetector.h"
 #include "SceneAnalysis/Motion/MotionDetector.h"
 #include "SceneAnalysis/ScenePoint.h"
-#include "SceneAnalysis/Segmentation/ComponentLabelling.h"
 #include "SceneAnalysis/Users/RobustCenter.h"
 #include "SceneAnalysis/Users/SceneUsers.h"
 #include "SceneAnalysis/Users/TouchingPair.h"

@@ -6,8 +6,8 @@
 #include "SceneAnalysis/Components/ComponentTable.h"
 #include "SceneAnalysis/Motion/Suspect.h"
 #include "SceneAnalysis/RoomProjection.h"
+#include "SensorUtilities/Containers/BoundedList.h"
 #include "SensorUtilities/Geometry/Box3D.h"
-#include "SensorUtilities/Maps/BoundedList.h"
 
 // What user segmentation remembers of a person from frame to frame. Image boxes hold columns and rows of the analysis
 // resolution with the depth in millimetres, room boxes millimetres.

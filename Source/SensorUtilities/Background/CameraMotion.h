@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "SensorUtilities/Background/CyclicHistory.h"
+#include "SensorUtilities/Containers/CyclicHistory.h"
 
 // Tells from areas alone (mm2) whether the camera moves: then the foreground grows, or the background recedes, faster
 // than people can make it. An alarm must be repeated by the next frame. The background is learnt anew when the motion

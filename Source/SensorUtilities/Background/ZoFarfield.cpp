@@ -5,8 +5,8 @@
 
 #include "SensorUtilities/Frames/Resolution.h"
 #include "SensorUtilities/Frames/SensorDataStore.h"
-#include "SensorUtilities/Frames/SensorError.h"
 #include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <cstring>
 
-#include "SensorUtilities/Frames/SensorError.h"
 #include "SensorUtilities/Maps/BoxMinFilter.h"
 #include "SensorUtilities/Maps/DownscaleKernels.h"
 #include "SensorUtilities/Maps/LabelledColumns.h"
 #include "SensorUtilities/Maps/WindowFilterKernels.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

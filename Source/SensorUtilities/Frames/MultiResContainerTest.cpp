@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <array>
 
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 #include "Simulation/Scene/MockDepth.h"
 
 namespace {

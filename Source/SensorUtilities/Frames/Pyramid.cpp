@@ -1,8 +1,8 @@
 #include "SensorUtilities/Frames/Pyramid.h"
 
 #include "SensorUtilities/Frames/MapMetaData.h"
-#include "SensorUtilities/Frames/SensorError.h"
 #include "SensorUtilities/Maps/DownscaleKernels.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 template <class T>
 T& Pyramid<T>::GetLevel(int resolution) {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "SensorUtilities/Files/TestFile.h"
 #include "SensorUtilities/Frames/SensorDataStore.h"
-#include "SensorUtilities/Settings/TestFile.h"
 #include "Simulation/Scene/MockDepth.h"
 
 namespace {

@@ -5,10 +5,10 @@
 #include "SensorUtilities/Frames/FrameKernels.h"
 #include "SensorUtilities/Frames/MapMetaData.h"
 #include "SensorUtilities/Frames/RecordingSource.h"
-#include "SensorUtilities/Frames/SensorError.h"
 #include "SensorUtilities/Maps/DownscaleKernels.h"
 #include "SensorUtilities/Maps/MapView.h"
 #include "SensorUtilities/Reports/Log.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 #include "Simulation/Scene/MockDepth.h"
 
 namespace {

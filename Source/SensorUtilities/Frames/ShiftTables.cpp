@@ -4,7 +4,7 @@
 #include <cmath>
 #include <limits>
 
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <string>
 
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

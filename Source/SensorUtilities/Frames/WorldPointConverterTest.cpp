@@ -4,7 +4,7 @@
 
 #include <limits>
 
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 #include "Simulation/Scene/MockDepth.h"
 
 namespace {

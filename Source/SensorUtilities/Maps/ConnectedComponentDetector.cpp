@@ -4,7 +4,7 @@
 #include <bit>
 #include <cstring>
 
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "SensorUtilities/Reports/ReadWholeFile.h"
+#include "SensorUtilities/Files/ReadWholeFile.h"
 
 INIFileCache& INIFileCache::Instance() {
   static INIFileCache cache;

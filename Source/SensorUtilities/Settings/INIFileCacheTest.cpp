@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-#include "SensorUtilities/Settings/TestFile.h"
+#include "SensorUtilities/Files/TestFile.h"
 
 namespace {
 

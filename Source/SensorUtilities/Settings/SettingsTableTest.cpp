@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "SensorUtilities/Files/TestFile.h"
 #include "SensorUtilities/Frames/Resolution.h"
-#include "SensorUtilities/Settings/TestFile.h"
 
 namespace {
 

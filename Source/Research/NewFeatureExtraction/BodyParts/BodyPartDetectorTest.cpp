@@ -7,7 +7,7 @@
 #include "Research/NewFeatureExtraction/Model/TestTrackerScene.h"
 #include "Research/NewFeatureExtraction/Silhouette/HandFilter.h"
 #include "Research/NewFeatureExtraction/Silhouette/MedialAxis.h"
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
-#include "SensorUtilities/Frames/SensorError.h"
 #include "SensorUtilities/Maps/LabelLookup.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 // A frame at the resolution of the body part detector. Any pixel may be asked for; outside there is no depth.
 struct DetectorView {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Research/NewFeatureExtraction/BodyParts/LimbGeometry.h"
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

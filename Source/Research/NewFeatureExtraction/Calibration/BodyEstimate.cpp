@@ -4,7 +4,7 @@
 #include <cmath>
 #include <span>
 
-#include "SensorUtilities/Maps/BoundedList.h"
+#include "SensorUtilities/Containers/BoundedList.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "Research/NewFeatureExtraction/Model/BodyParameters.h"
-#include "SensorUtilities/Background/CyclicHistory.h"
+#include "SensorUtilities/Containers/CyclicHistory.h"
 
 // What was measured in one frame; 0 is nothing.
 struct CalibrationFrameRecord {

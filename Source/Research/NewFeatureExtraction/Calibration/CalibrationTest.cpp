@@ -11,7 +11,7 @@
 #include "Research/NewFeatureExtraction/Model/TestTrackerScene.h"
 #include "Research/NewFeatureExtraction/Model/TrackerDebugLog.h"
 #include "Research/NewFeatureExtraction/Silhouette/SegmentGraph.h"
-#include "SensorUtilities/Settings/TestFile.h"
+#include "SensorUtilities/Files/TestFile.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "Research/NewFeatureExtraction/Core/MultiUserFeatureExtractor.h"
 #include "Research/NewFeatureExtraction/Records/TestTable.h"
 #include "SceneAnalysis/SceneAnalyzer.h"
-#include "SensorUtilities/Settings/TestFolder.h"
+#include "SensorUtilities/Files/TestFolder.h"
 #include "Simulation/Scene/MockDepth.h"
 #include "Simulation/Scene/SyntheticScene.h"
 

@@ -4,7 +4,7 @@
 
 #include "Research/NewFeatureExtraction/Silhouette/DistanceFromEdges.h"
 #include "SceneAnalysis/SceneAnalyzer.h"
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <cmath>
 #include <cstdint>
 
-#include "SensorUtilities/Background/CyclicHistory.h"
+#include "SensorUtilities/Containers/CyclicHistory.h"
 
 // The last values of one measure. Mean and deviation are 0 while there are none.
 template <int Capacity>

@@ -2,8 +2,8 @@
 
 #include <bit>
 
-#include "SensorUtilities/Frames/SensorError.h"
-#include "SensorUtilities/Reports/ReadWholeFile.h"
+#include "SensorUtilities/Files/ReadWholeFile.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 static_assert(std::endian::native == std::endian::little, "Numbers are copied as the files have them.");
 

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 
 #include "Research/NewFeatureExtraction/Model/PoseWithOrientations.h"
 #include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
-#include "SensorUtilities/Background/CyclicHistory.h"
+#include "SensorUtilities/Containers/CyclicHistory.h"
 
 // From the top of the head to the floor or the soles, in millimetres. None unless the skeleton stands upright, the top
 // of its head is seen and no hand is near it.

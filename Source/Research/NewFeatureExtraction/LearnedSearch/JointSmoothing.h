@@ -2,7 +2,7 @@
 
 #include "Research/NewFeatureExtraction/LearnedSearch/LbsJointState.h"
 #include "Research/NewFeatureExtraction/LearnedSearch/LbsUserRegion.h"
-#include "SensorUtilities/Background/CyclicHistory.h"
+#include "SensorUtilities/Containers/CyclicHistory.h"
 
 // Sets the flags of the joints that tell how they lie to the user's pixels.
 void CheckJointsOnUser(const LbsInput& input, const LbsUserRegion& region, const LbsCamera& camera,

@@ -8,8 +8,8 @@
 #include <random>
 
 #include "Research/NewFeatureExtraction/LearnedSearch/TestLbsModel.h"
-#include "SensorUtilities/Reports/ReadWholeFile.h"
-#include "SensorUtilities/Reports/ReplaceFile.h"
+#include "SensorUtilities/Files/ReadWholeFile.h"
+#include "SensorUtilities/Files/ReplaceFile.h"
 
 namespace {
 

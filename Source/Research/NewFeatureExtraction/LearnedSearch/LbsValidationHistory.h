@@ -3,7 +3,7 @@
 #include <array>
 
 #include "Research/NewFeatureExtraction/LearnedSearch/ValidationMeasures.h"
-#include "SensorUtilities/Background/CyclicHistory.h"
+#include "SensorUtilities/Containers/CyclicHistory.h"
 
 // The measures of the skeletons that the last second has published, and what follows from them. Less is asked while
 // the newest is seen from the side.

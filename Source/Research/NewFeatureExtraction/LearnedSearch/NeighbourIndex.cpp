@@ -8,9 +8,9 @@
 #include <fstream>
 #include <optional>
 
-#include "SensorUtilities/Frames/SensorError.h"
+#include "SensorUtilities/Files/ReadWholeFile.h"
 #include "SensorUtilities/Reports/Log.h"
-#include "SensorUtilities/Reports/ReadWholeFile.h"
+#include "SensorUtilities/Reports/SensorError.h"
 
 namespace {
 

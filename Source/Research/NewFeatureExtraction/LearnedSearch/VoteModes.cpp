@@ -4,8 +4,8 @@
 #include <numeric>
 #include <random>
 
+#include "SensorUtilities/Containers/BoundedList.h"
 #include "SensorUtilities/Geometry/FixedPoint.h"
-#include "SensorUtilities/Maps/BoundedList.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include "Research/NewFeatureExtraction/Model/BodyLabels.h"
 #include "Research/NewFeatureExtraction/Model/TrackedLimb.h"
+#include "SensorUtilities/Containers/BoundedList.h"
 #include "SensorUtilities/Frames/MultiResContainer.h"
-#include "SensorUtilities/Maps/BoundedList.h"
 
 // Looks around a joint for what stands in front of it. Label maps have the resolution of the level.
 

@@ -5,8 +5,8 @@
 #include <limits>
 #include <numbers>
 
+#include "SensorUtilities/Containers/BoundedList.h"
 #include "SensorUtilities/Geometry/Segment3D.h"
-#include "SensorUtilities/Maps/BoundedList.h"
 
 namespace {
 

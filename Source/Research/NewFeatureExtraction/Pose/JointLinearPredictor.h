@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "Research/NewFeatureExtraction/Model/SkeletonPose.h"
-#include "SensorUtilities/Background/CyclicHistory.h"
+#include "SensorUtilities/Containers/CyclicHistory.h"
 
 // Guesses a pose one frame ahead, from a straight line through each joint's last three positions. That makes up for
 // some of the delay of camera and smoothing.

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "SceneAnalysis/Records/TestBytes.h"
-#include "SensorUtilities/Settings/TestFolder.h"
+#include "SensorUtilities/Files/TestFolder.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "SensorUtilities/Settings/TestFolder.h"
+#include "SensorUtilities/Files/TestFolder.h"
 
 namespace {
 

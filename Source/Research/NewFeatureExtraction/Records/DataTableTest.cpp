@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Research/NewFeatureExtraction/Records/TestTable.h"
-#include "SensorUtilities/Settings/TestFile.h"
+#include "SensorUtilities/Files/TestFile.h"
 
 namespace {
 

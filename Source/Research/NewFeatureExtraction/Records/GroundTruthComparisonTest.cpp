@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "Research/NewFeatureExtraction/Records/TestTable.h"
-#include "SensorUtilities/Settings/TestFolder.h"
+#include "SensorUtilities/Files/TestFolder.h"
 
 namespace {
 

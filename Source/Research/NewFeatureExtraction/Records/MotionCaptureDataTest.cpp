@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-#include "SensorUtilities/Settings/TestFile.h"
+#include "SensorUtilities/Files/TestFile.h"
 
 namespace {
 

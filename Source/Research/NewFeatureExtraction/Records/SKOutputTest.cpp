@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "SceneAnalysis/Records/TestBytes.h"
-#include "SensorUtilities/Settings/TestFolder.h"
+#include "SensorUtilities/Files/TestFolder.h"
 
 namespace {
 

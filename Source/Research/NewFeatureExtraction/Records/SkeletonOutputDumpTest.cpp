@@ -6,8 +6,8 @@
 #include <cmath>
 
 #include "Research/NewFeatureExtraction/Records/TestTable.h"
+#include "SensorUtilities/Files/TestFile.h"
 #include "SensorUtilities/Geometry/Vector3.h"
-#include "SensorUtilities/Settings/TestFile.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include <sstream>
 
 #include "Research/NewFeatureExtraction/Settings/SettingsSections.h"
+#include "SensorUtilities/Files/TestFile.h"
 #include "SensorUtilities/Settings/INIFileCache.h"
-#include "SensorUtilities/Settings/TestFile.h"
 
 namespace {
 

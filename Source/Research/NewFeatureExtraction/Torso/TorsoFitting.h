@@ -7,7 +7,7 @@
 #include "Research/NewFeatureExtraction/Torso/HeadChoice.h"
 #include "Research/NewFeatureExtraction/Torso/TorsoIcp.h"
 #include "Research/NewFeatureExtraction/Torso/TorsoSamples.h"
-#include "SensorUtilities/Maps/BoundedList.h"
+#include "SensorUtilities/Containers/BoundedList.h"
 
 // Fits a user's torso model to the depth of a frame, held by the head and the elbows. It remembers nothing.
 class TorsoFitting {

@@ -1,4 +1,4 @@
-#include "SceneAnalysis/Segmentation/ComponentLabelling.h"
+#include "SceneAnalysis/Components/ComponentLabelling.h"
 
 #include <gtest/gtest.h>
 

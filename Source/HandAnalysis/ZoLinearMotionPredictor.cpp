@@ -1,4 +1,4 @@
-#include "HandAnalysis/Tracking/ZoLinearMotionPredictor.h"
+#include "HandAnalysis/ZoLinearMotionPredictor.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "SensorUtilities/Reports/ReplaceFile.h"
+#include "SensorUtilities/Files/ReplaceFile.h"
 
 #include <XnOS.h>
 #include <sys/stat.h>

@@ -1,10 +1,10 @@
-#include "SensorUtilities/Reports/ReplaceFile.h"
+#include "SensorUtilities/Files/ReplaceFile.h"
 
 #include <XnOS.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 
-#include "SensorUtilities/Settings/TestFolder.h"
+#include "SensorUtilities/Files/TestFolder.h"
 
 namespace fs = std::filesystem;
 

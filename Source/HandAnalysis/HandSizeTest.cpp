@@ -1,4 +1,4 @@
-#include "HandAnalysis/Tracking/HandSize.h"
+#include "HandAnalysis/HandSize.h"
 
 #include <gtest/gtest.h>
 

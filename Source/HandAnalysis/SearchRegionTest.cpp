@@ -1,4 +1,4 @@
-#include "HandAnalysis/Tracking/SearchRegion.h"
+#include "HandAnalysis/SearchRegion.h"
 
 #include <gtest/gtest.h>
 

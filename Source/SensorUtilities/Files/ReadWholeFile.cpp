@@ -1,4 +1,4 @@
-#include "SensorUtilities/Reports/ReadWholeFile.h"
+#include "SensorUtilities/Files/ReadWholeFile.h"
 
 #include <filesystem>
 #include <fstream>
