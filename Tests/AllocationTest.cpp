@@ -47,7 +47,7 @@ int posix_memalign(void** data, std::size_t alignment, std::size_t size) {
 
 namespace {
 
-TEST(SensorDataStore, AllocatesNothingOnceWarm) {
+TEST(SensorDataStoreTest, AllocatesNothingOnceWarm) {
   MockDepth camera;
   SensorDataStore& store = SensorDataStore::Instance();
   store.AddRef();
@@ -76,7 +76,7 @@ TEST(SensorDataStore, AllocatesNothingOnceWarm) {
   store.Release();
 }
 
-TEST(UserNode, AllocatesNothingOnceWarm) {
+TEST(UserNodeTest, AllocatesNothingOnceWarm) {
   using namespace Simulation;
   TestRegistry registry;  // The scene node looks for its server once a second.
   registry.Configure("FeatureExtraction.ini", "[Server]\nUseServer=0\n");

@@ -85,7 +85,7 @@ std::vector<std::string> NamesOf(const xn::GestureGenerator& node, List list, Xn
   return {names.begin(), names.begin() + capacity};
 }
 
-TEST(GestureNode, ListsItsGestures) {
+TEST(GestureNodeTest, ListsItsGestures) {
   TestCamera camera;
   Gestures gestures(camera);
   EXPECT_THAT(NamesOf(gestures.node, List::Available), ElementsAre("Wave", "Click", "RaiseHand", "MovingHand"));
@@ -109,7 +109,7 @@ TEST(GestureNode, ListsItsGestures) {
   EXPECT_NE(gestures.node.GetAllActiveGestures(&name, tooShort.size(), count), XN_STATUS_OK);
 }
 
-TEST(GestureNode, IsNotCreatedForACameraThatLacksSomething) {
+TEST(GestureNodeTest, IsNotCreatedForACameraThatLacksSomething) {
   for (const char* property : {"MaxShift", "D2S", "S2D", "ZPPS", "ZPD", "ConstShift"}) {
     TestCamera camera;
     Check(camera.depth.SetStringProperty("RemoveProperty", property), property);
@@ -181,7 +181,7 @@ TEST_P(GestureMethodTest, IgnoresSmallMovements) {
 INSTANTIATE_TEST_SUITE_P(Direct, GestureMethodTest, testing::Values(false));
 INSTANTIATE_TEST_SUITE_P(Robust, GestureMethodTest, testing::Values(true));
 
-TEST(GestureNode, TellsWhereAWaveWasMadeAndWhereTheHandIsNow) {
+TEST(GestureNodeTest, TellsWhereAWaveWasMadeAndWhereTheHandIsNow) {
   Scene scene = SceneWithVisitor();
   scene.people[0].Wave(Right);
   TestCamera camera(scene.camera);
@@ -199,7 +199,7 @@ TEST(GestureNode, TellsWhereAWaveWasMadeAndWhereTheHandIsNow) {
   EXPECT_NEAR(gestures.position.X, middle.X, 30);
 }
 
-TEST(GestureNode, RecognisesGesturesWhenTheApplicationMissesFrames) {
+TEST(GestureNodeTest, RecognisesGesturesWhenTheApplicationMissesFrames) {
   Scene scene = SceneWithVisitor();
   Person& person = scene.people[0];
   person.Push(Right).Wait(Second / 2).Take(Pose(), Second).Wave(Right).Wait(Second);
@@ -217,7 +217,7 @@ TEST(GestureNode, RecognisesGesturesWhenTheApplicationMissesFrames) {
   }
 }
 
-TEST(GestureNode, FindsWhatThePersonOfTheBuiltInSceneDoes) {
+TEST(GestureNodeTest, FindsWhatThePersonOfTheBuiltInSceneDoes) {
   Scene scene = BuiltInScene();
   TestCamera camera(scene.camera);
   Gestures gestures(camera);
@@ -229,7 +229,7 @@ TEST(GestureNode, FindsWhatThePersonOfTheBuiltInSceneDoes) {
 }
 
 // The hand that pushes is at (270, 200), from 1200 to 1550 mm away.
-TEST(GestureNode, OnlyReportsGesturesInTheirArea) {
+TEST(GestureNodeTest, OnlyReportsGesturesInTheirArea) {
   struct Case {
     const char* where;
     XnBoundingBox3D area;
@@ -255,7 +255,7 @@ TEST(GestureNode, OnlyReportsGesturesInTheirArea) {
   }
 }
 
-TEST(GestureNode, MayBeStoppedAndChangedByItsCallbacks) {
+TEST(GestureNodeTest, MayBeStoppedAndChangedByItsCallbacks) {
   Scene scene = SceneWithVisitor();
   scene.people[0].Push(Right).Wait(Second / 2).Push(Right).Wait(Second / 2);
   TestCamera camera(scene.camera);
@@ -278,7 +278,7 @@ TEST(GestureNode, MayBeStoppedAndChangedByItsCallbacks) {
   EXPECT_EQ(gestures.recognized["Click"], 2);
 }
 
-TEST(GestureNode, ForgetsWhatHandsDidBeforeAPause) {
+TEST(GestureNodeTest, ForgetsWhatHandsDidBeforeAPause) {
   Scene scene = SceneWithVisitor();
   Person& person = scene.people[0];
   person.Push(Right);
@@ -297,7 +297,7 @@ TEST(GestureNode, ForgetsWhatHandsDidBeforeAPause) {
   EXPECT_THAT(gestures.recognized, IsEmpty());
 }
 
-TEST(GestureNode, StartsOverWithItsRecording) {
+TEST(GestureNodeTest, StartsOverWithItsRecording) {
   Scene scene = SceneWithVisitor();
   scene.people[0].Push(Right).Wait(Second / 2);
   TestCamera camera(scene.camera);

@@ -80,7 +80,7 @@ XnPoint3D RightPalm(const Frame& frame) {
   return frame.people[0].joints[XN_SKEL_RIGHT_HAND];
 }
 
-TEST(HandsNode, FollowsARaisedHandUntilItIsGone) {
+TEST(HandsNodeTest, FollowsARaisedHandUntilItIsGone) {
   Scene scene;
   Person person(0, 2700);
   person.Take(Psi(), 30).Wave(Right);
@@ -110,7 +110,7 @@ TEST(HandsNode, FollowsARaisedHandUntilItIsGone) {
   EXPECT_THAT(hands.events, ElementsAre("destroyed 1"));
 }
 
-TEST(HandsNode, KeepsHandsApartThatPass) {
+TEST(HandsNodeTest, KeepsHandsApartThatPass) {
   // About 300 mm beside each other, one goes up and the other down.
   const auto reach = [](float left, float right) {
     return Pose{{ReachFor({-25, left, 380}, 1750), ReachFor({-25, right, 380}, 1750)}};
@@ -135,7 +135,7 @@ TEST(HandsNode, KeepsHandsApartThatPass) {
   }
 }
 
-TEST(HandsNode, EndsAllHandsWhenTheRecordingStartsOver) {
+TEST(HandsNodeTest, EndsAllHandsWhenTheRecordingStartsOver) {
   Scene scene = SceneWithRaisedHands();
   TestCamera camera;
   Hands hands(camera);
@@ -149,7 +149,7 @@ TEST(HandsNode, EndsAllHandsWhenTheRecordingStartsOver) {
   EXPECT_THAT(hands.events, ElementsAre("destroyed 1", "destroyed 2"));
 }
 
-TEST(HandsNode, WorksOnTheFirstFrameOfARecording) {
+TEST(HandsNodeTest, WorksOnTheFirstFrameOfARecording) {
   Scene scene;
   TestCamera camera;
   Hands hands(camera);
@@ -164,7 +164,7 @@ TEST(HandsNode, WorksOnTheFirstFrameOfARecording) {
   EXPECT_FALSE(hands.node.IsNewDataAvailable());
 }
 
-TEST(HandsNode, TellsWhereAHandLeavesThePicture) {
+TEST(HandsNodeTest, TellsWhereAHandLeavesThePicture) {
   const struct {
     Camera view;
     float x;  // of the person
@@ -191,7 +191,7 @@ TEST(HandsNode, TellsWhereAHandLeavesThePicture) {
   }
 }
 
-TEST(HandsNode, SmoothingKeepsAHandStillThatMovesALittle) {
+TEST(HandsNodeTest, SmoothingKeepsAHandStillThatMovesALittle) {
   Scene scene;
   scene.people = {Person(0, 2700).Wave(Right, 2, 100)};
   for (const float smoothing : {0.0f, 1.0f}) {
@@ -212,7 +212,7 @@ TEST(HandsNode, SmoothingKeepsAHandStillThatMovesALittle) {
 }
 
 // As an application does whose callback runs its event loop.
-TEST(HandsNode, RefusesAnUpdateFromInsideItsOwn) {
+TEST(HandsNodeTest, RefusesAnUpdateFromInsideItsOwn) {
   Scene scene = SceneWithRaisedHands();
   TestCamera camera;
   Hands hands(camera);
@@ -229,7 +229,7 @@ TEST(HandsNode, RefusesAnUpdateFromInsideItsOwn) {
 }
 
 // They share their module's detectors.
-TEST(HandsNode, TakesTurnsWithANodeOnAnotherThread) {
+TEST(HandsNodeTest, TakesTurnsWithANodeOnAnotherThread) {
   Scene scene = SceneWithRaisedHands(), otherScene;
   TestCamera camera, otherCamera;
   Hands hands(camera), otherHands(otherCamera);
@@ -246,7 +246,7 @@ TEST(HandsNode, TakesTurnsWithANodeOnAnotherThread) {
   EXPECT_NO_THROW(otherUpdate.get());
 }
 
-TEST(HandsNode, StopsWithGeneration) {
+TEST(HandsNodeTest, StopsWithGeneration) {
   Scene scene = SceneWithRaisedHands();
   TestCamera camera;
   Hands hands(camera);
@@ -257,7 +257,7 @@ TEST(HandsNode, StopsWithGeneration) {
   EXPECT_THAT(hands.events, ElementsAre("destroyed 1"));
 }
 
-TEST(HandsNode, DescribesItself) {
+TEST(HandsNodeTest, DescribesItself) {
   TestCamera camera;
   Hands hands(camera);
   const XnProductionNodeDescription& description = hands.node.GetInfo().GetDescription();
@@ -273,7 +273,7 @@ TEST(HandsNode, DescribesItself) {
   EXPECT_EQ(hands.node.GetIntProperty(nullptr, value), XN_STATUS_NULL_INPUT_PTR);
 }
 
-TEST(HandsNode, NeedsACameraThatKnowsItsGeometry) {
+TEST(HandsNodeTest, NeedsACameraThatKnowsItsGeometry) {
   const std::pair<const char*, const char*> cases[] = {{"MaxShift", "maxShift"},       {"D2S", "depth2Depth"},
                                                        {"S2D", "shift2Depth"},         {"ZPPS", "PLANE_PIXEL_SIZE"},
                                                        {"ZPD", "ZERO_PLANE_DISTANCE"}, {"ConstShift", "ConstShift"}};
@@ -288,7 +288,7 @@ TEST(HandsNode, NeedsACameraThatKnowsItsGeometry) {
   }
 }
 
-TEST(HandsNode, ForgivesImpossiblePositions) {
+TEST(HandsNodeTest, ForgivesImpossiblePositions) {
   Scene scene;
   TestCamera camera;
   Hands hands(camera);

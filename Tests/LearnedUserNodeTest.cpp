@@ -48,10 +48,10 @@ void MoveArms(Person& person) {
   person.Take(stretched, Second).Take(Psi(), Second);
 }
 
-class LearnedUserNode : public testing::Test {
+class LearnedUserNodeTest : public testing::Test {
 protected:
-  LearnedUserNode() { setenv(Variable, ULV_LEARNED_REGISTRY, 1); }
-  ~LearnedUserNode() override {
+  LearnedUserNodeTest() { setenv(Variable, ULV_LEARNED_REGISTRY, 1); }
+  ~LearnedUserNodeTest() override {
     m_registry.reset();
     setenv(Variable, m_strOrdinaryRegistry.c_str(), 1);
   }
@@ -72,7 +72,7 @@ private:
   std::optional<TestRegistry> m_registry;
 };
 
-TEST_F(LearnedUserNode, TracksSomebodyWhoWalksInAndHandsHimOverToTheModel) {
+TEST_F(LearnedUserNodeTest, TracksSomebodyWhoWalksInAndHandsHimOverToTheModel) {
   TestVisit visit(SceneWithWalker());
   ASSERT_FALSE(visit.client.Skeleton().NeedPoseForCalibration());
   visit.Person().Wait(Second);
@@ -116,7 +116,7 @@ TEST_F(LearnedUserNode, TracksSomebodyWhoWalksInAndHandsHimOverToTheModel) {
   EXPECT_EQ(TrackerType(visit), NotTracked);
 }
 
-TEST_F(LearnedUserNode, StartingToTrackIsEnough) {
+TEST_F(LearnedUserNodeTest, StartingToTrackIsEnough) {
   TestVisit visit(SceneWithWalker());
   visit.client.onNewUser = [&](XnUserID user) { EXPECT_EQ(visit.client.Skeleton().StartTracking(user), XN_STATUS_OK); };
   visit.client.onComplete = [&](XnUserID user, XnCalibrationStatus) {
@@ -129,7 +129,7 @@ TEST_F(LearnedUserNode, StartingToTrackIsEnough) {
   EXPECT_LT(Median(visit.client.JointErrors(User, visit.Truth())), 80);
 }
 
-TEST_F(LearnedUserNode, AResetInsideTheEventOfACalibrationHolds) {
+TEST_F(LearnedUserNodeTest, AResetInsideTheEventOfACalibrationHolds) {
   TestVisit visit(SceneWithWalker());
   visit.client.onComplete = [&](XnUserID user, XnCalibrationStatus) { visit.client.Skeleton().Reset(user); };
   visit.Person().Wait(Second);
@@ -138,7 +138,7 @@ TEST_F(LearnedUserNode, AResetInsideTheEventOfACalibrationHolds) {
   EXPECT_FALSE(visit.client.Skeleton().IsCalibrated(User));
 }
 
-TEST_F(LearnedUserNode, AUserWhoIsOutOfSightHasNoConfidentJoints) {
+TEST_F(LearnedUserNodeTest, AUserWhoIsOutOfSightHasNoConfidentJoints) {
   TestVisit visit(SceneWithWalker());
   visit.Play();
   ASSERT_EQ(TrackerType(visit), ByLearnedSearch);
@@ -151,7 +151,7 @@ TEST_F(LearnedUserNode, AUserWhoIsOutOfSightHasNoConfidentJoints) {
   EXPECT_LT(Median(visit.client.JointErrors(User, visit.Truth())), 80);
 }
 
-TEST_F(LearnedUserNode, ABoardThatIsCarriedInIsNoPersonHoweverOftenTheApplicationAsks) {
+TEST_F(LearnedUserNodeTest, ABoardThatIsCarriedInIsNoPersonHoweverOftenTheApplicationAsks) {
   Configure("DatabaseFilename=LbsDatabase.lbd\nFramesToDecideIfHuman=40\n");
   Scene scene = SceneWithWalker();
   scene.people = {Person(0, -1000).Wait(Second)};
@@ -168,7 +168,7 @@ TEST_F(LearnedUserNode, ABoardThatIsCarriedInIsNoPersonHoweverOftenTheApplicatio
   EXPECT_FALSE(visit.client.Skeleton().IsCalibrated(User));
 }
 
-TEST_F(LearnedUserNode, ACalibrationCanBeAbortedButNeitherSavedNorLoaded) {
+TEST_F(LearnedUserNodeTest, ACalibrationCanBeAbortedButNeitherSavedNorLoaded) {
   TestVisit visit(SceneWithWalker());
   xn::SkeletonCapability skeleton = visit.client.Skeleton();
   visit.client.onComplete = [](XnUserID, XnCalibrationStatus) {};
@@ -189,7 +189,7 @@ TEST_F(LearnedUserNode, ACalibrationCanBeAbortedButNeitherSavedNorLoaded) {
   EXPECT_EQ(skeleton.ClearCalibrationData(3), XN_STATUS_OK);
 }
 
-TEST_F(LearnedUserNode, WithABrokenDatabaseTheNodeAsksForThePose) {
+TEST_F(LearnedUserNodeTest, WithABrokenDatabaseTheNodeAsksForThePose) {
   Configure("DatabaseFilename=Broken.lbd\n").Configure("Broken.lbd", "not a database");
   TestVisit visit;
   ASSERT_TRUE(visit.client.Skeleton().NeedPoseForCalibration());
@@ -199,7 +199,7 @@ TEST_F(LearnedUserNode, WithABrokenDatabaseTheNodeAsksForThePose) {
 }
 
 // With these two switches the default model is fitted without a head, and no pose is chosen.
-TEST_F(LearnedUserNode, ASkeletonThatWasPutBackToRestIsNotConfident) {
+TEST_F(LearnedUserNodeTest, ASkeletonThatWasPutBackToRestIsNotConfident) {
   Configure(
       "DatabaseFilename=LbsDatabase.lbd\nPreferLBSOutput=1\n[FeatureExtractor]\nComputePoseBeforeCalibration=1\n");
   TestVisit visit(SceneWithWalker());
@@ -211,7 +211,7 @@ TEST_F(LearnedUserNode, ASkeletonThatWasPutBackToRestIsNotConfident) {
   }));
 }
 
-TEST_F(LearnedUserNode, FixedLengthsAreThoseOfTheFinishedCalibration) {
+TEST_F(LearnedUserNodeTest, FixedLengthsAreThoseOfTheFinishedCalibration) {
   Configure("DatabaseFilename=LbsDatabase.lbd\n[FeatureExtractor]\nUseFixedLengthSkeleton=1\n");
   TestVisit visit(SceneWithWalker());
   visit.Person().Take(Psi(), 15 * Second);
@@ -232,9 +232,9 @@ struct SearchSetup {
   XnUInt64 lastTrackerType;
 };
 
-class LearnedUserNodeSetup : public LearnedUserNode, public testing::WithParamInterface<SearchSetup> {};
+class LearnedUserNodeSetupTest : public LearnedUserNodeTest, public testing::WithParamInterface<SearchSetup> {};
 
-TEST_P(LearnedUserNodeSetup, FollowsMovingArms) {
+TEST_P(LearnedUserNodeSetupTest, FollowsMovingArms) {
   Configure(std::string("DatabaseFilename=LbsDatabase.lbd\n") + GetParam().settings);
   TestVisit visit(SceneWithWalker());
   visit.Person().Take(Psi(), 15 * Second);
@@ -246,7 +246,7 @@ TEST_P(LearnedUserNodeSetup, FollowsMovingArms) {
 }
 
 INSTANTIATE_TEST_SUITE_P(
-    , LearnedUserNodeSetup,
+    , LearnedUserNodeSetupTest,
     testing::Values(SearchSetup{"Finer", "Resolution=3\n", ByModel},
                     SearchSetup{"NoValidation", "UseValidation=0\n", ByModel},
                     SearchSetup{"TorsoEveryFrame", "BuildTorsoModelEveryFrame=1\n", ByModel},

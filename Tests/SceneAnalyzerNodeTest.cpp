@@ -34,7 +34,7 @@ XnUInt64 AddressOfAnalysis(const xn::SceneAnalyzer& analyzer) {
   return address;
 }
 
-TEST(SceneAnalyzerNode, IsNotCreatedForACameraThatLacksSomething) {
+TEST(SceneAnalyzerNodeTest, IsNotCreatedForACameraThatLacksSomething) {
   xn::SceneAnalyzer analyzer;
   {
     TestCamera camera({.columns = 320, .rows = 200});
@@ -91,7 +91,7 @@ INSTANTIATE_TEST_SUITE_P(, SceneAnalyzerModesTest,
                                          Mode{"Quality", 320, 240, false}, Mode{"Speed", 640, 480, false},
                                          Mode{"Speed", 320, 240, true}));
 
-TEST(SceneAnalyzerNode, ThePreferenceChangesTheLabels) {
+TEST(SceneAnalyzerNodeTest, ThePreferenceChangesTheLabels) {
   const auto labelsWith = [](const std::string& preference) {
     TestRegistry registry;
     registry.Configure("FeatureExtraction.ini", "[Generator]\nPreference=" + preference + "\n");
@@ -105,7 +105,7 @@ TEST(SceneAnalyzerNode, ThePreferenceChangesTheLabels) {
   EXPECT_TRUE(labelsWith("Speed") != labelsWith("Quality"));
 }
 
-TEST(SceneAnalyzerNode, FailsOnceANewerOneHasTakenAnotherCamera) {
+TEST(SceneAnalyzerNodeTest, FailsOnceANewerOneHasTakenAnotherCamera) {
   Scene empty, visited = SomebodyWalksIn();
   TestCamera first, second;
   xn::SceneAnalyzer older, newer;
@@ -123,7 +123,7 @@ TEST(SceneAnalyzerNode, FailsOnceANewerOneHasTakenAnotherCamera) {
   EXPECT_EQ(std::ranges::max(Labels(newer)), 1);
 }
 
-TEST(SceneAnalyzerNode, ARecordingThatStartsOverShowsTheSameUsersAgain) {
+TEST(SceneAnalyzerNodeTest, ARecordingThatStartsOverShowsTheSameUsersAgain) {
   Scene scene = SomebodyWalksIn();
   TestCamera camera(scene.camera);
   xn::SceneAnalyzer analyzer;
@@ -150,7 +150,7 @@ TEST(SceneAnalyzerNode, ARecordingThatStartsOverShowsTheSameUsersAgain) {
   }
 }
 
-TEST(SceneAnalyzerNode, AnotherModeGivesLabelsOfThatSize) {
+TEST(SceneAnalyzerNodeTest, AnotherModeGivesLabelsOfThatSize) {
   Scene scene = SomebodyWalksIn();
   TestCamera camera(scene.camera);
   xn::SceneAnalyzer analyzer;
@@ -169,7 +169,7 @@ TEST(SceneAnalyzerNode, AnotherModeGivesLabelsOfThatSize) {
   EXPECT_THAT(Labels(analyzer), testing::AllOf(testing::SizeIs(320 * 240), testing::Contains(1)));
 }
 
-TEST(SceneAnalyzerNode, IsSilentWhileItDoesNotGenerate) {
+TEST(SceneAnalyzerNodeTest, IsSilentWhileItDoesNotGenerate) {
   Scene scene;
   TestCamera camera(scene.camera);
   xn::SceneAnalyzer analyzer;
@@ -189,7 +189,7 @@ TEST(SceneAnalyzerNode, IsSilentWhileItDoesNotGenerate) {
 }
 
 // Handlers that go while the event is raised: the one that is called, and one whose turn would come.
-TEST(SceneAnalyzerNode, HandlersMayUnregisterHandlers) {
+TEST(SceneAnalyzerNodeTest, HandlersMayUnregisterHandlers) {
   struct Client {
     xn::SceneAnalyzer analyzer;
     XnCallbackHandle handles[3] = {};
@@ -218,7 +218,7 @@ TEST(SceneAnalyzerNode, HandlersMayUnregisterHandlers) {
   client.analyzer.UnregisterFromNewDataAvailable(client.handles[2]);
 }
 
-TEST(SceneAnalyzerNode, SharesTheViewPointOfItsCamera) {
+TEST(SceneAnalyzerNodeTest, SharesTheViewPointOfItsCamera) {
   TestCamera camera;
   xn::SceneAnalyzer analyzer;
   ASSERT_EQ(analyzer.Create(camera.context), XN_STATUS_OK);

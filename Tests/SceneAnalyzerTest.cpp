@@ -23,7 +23,7 @@ bool Equal(ConstMap a, ConstMap b) {
 }
 
 // The vectorised and the plain kernels are two builds of the same source.
-TEST(SceneAnalyzer, GivesTheSameLabelsWithBothKindsOfKernels) {
+TEST(SceneAnalyzerTest, GivesTheSameLabelsWithBothKindsOfKernels) {
   for (int resolution : {1, 2}) {
     Scene scene;
     scene.sensor.noise = 0.7f;
@@ -51,7 +51,7 @@ TEST(SceneAnalyzer, GivesTheSameLabelsWithBothKindsOfKernels) {
   }
 }
 
-TEST(SceneAnalyzer, WritesDownWhatTheSettingsAskFor) {
+TEST(SceneAnalyzerTest, WritesDownWhatTheSettingsAskFor) {
   const std::filesystem::path folder =
       std::filesystem::temp_directory_path() / ("SceneAnalyzerTest" + std::to_string(getpid()));
   const std::filesystem::path before = std::filesystem::current_path();

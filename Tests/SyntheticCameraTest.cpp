@@ -21,7 +21,7 @@ void XN_CALLBACK_TYPE Count(xn::ProductionNode&, void* counter) {
   ++*static_cast<int*>(counter);
 }
 
-TEST(SyntheticCamera, OffersWhatModulesAskOfACamera) {
+TEST(SyntheticCameraTest, OffersWhatModulesAskOfACamera) {
   TestCamera camera;
   for (const auto& [name, expected] : {std::pair{"ConstShift", 200u}, {"MaxShift", 2047u}, {"ZPD", 120u}}) {
     XnUInt64 value = 0;
@@ -58,14 +58,14 @@ TEST(SyntheticCamera, OffersWhatModulesAskOfACamera) {
   EXPECT_EQ(device.GetStringProperty("USBPath", path, 5), XN_STATUS_OUTPUT_BUFFER_OVERFLOW);
 }
 
-TEST(SyntheticCamera, PropertiesCanBeTakenAway) {
+TEST(SyntheticCameraTest, PropertiesCanBeTakenAway) {
   TestCamera camera;
   XnUInt64 value = 0;
   EXPECT_EQ(camera.depth.SetStringProperty("RemoveProperty", "ConstShift"), XN_STATUS_OK);
   EXPECT_NE(camera.depth.GetIntProperty("ConstShift", value), XN_STATUS_OK);
 }
 
-TEST(SyntheticCamera, PlaysItsOwnSceneThirtyTimesASecond) {
+TEST(SyntheticCameraTest, PlaysItsOwnSceneThirtyTimesASecond) {
   xn::Context context = MakeContext();
   xn::DepthGenerator depth;
   ASSERT_EQ(depth.Create(context), XN_STATUS_OK);
@@ -88,7 +88,7 @@ TEST(SyntheticCamera, PlaysItsOwnSceneThirtyTimesASecond) {
   EXPECT_GT(seconds.count(), 0.96);
 }
 
-TEST(SyntheticCamera, DeliversExactlyTheFramesItIsGiven) {
+TEST(SyntheticCameraTest, DeliversExactlyTheFramesItIsGiven) {
   for (const Camera& view :
        {Camera{}, {.columns = 320, .rows = 240}, {.columns = 320, .rows = 200}, {.mirror = true}}) {
     Scene scene;
@@ -109,7 +109,7 @@ TEST(SyntheticCamera, DeliversExactlyTheFramesItIsGiven) {
   }
 }
 
-TEST(SyntheticCamera, RefusesFramesAndModesThatDoNotFit) {
+TEST(SyntheticCameraTest, RefusesFramesAndModesThatDoNotFit) {
   TestCamera camera;
   const std::vector<uint16_t> small(320 * 240);
   EXPECT_NE(camera.depth.SetGeneralProperty(XN_PROP_NEWDATA, 320 * 240 * 2, small.data()), XN_STATUS_OK);
@@ -119,7 +119,7 @@ TEST(SyntheticCamera, RefusesFramesAndModesThatDoNotFit) {
   EXPECT_EQ(mode.nXRes, 640u);
 }
 
-TEST(SyntheticCamera, ShowsNothingBetweenAChangeOfModeAndTheNextFrame) {
+TEST(SyntheticCameraTest, ShowsNothingBetweenAChangeOfModeAndTheNextFrame) {
   Scene scene;
   scene.camera = {.columns = 320, .rows = 240};
   TestCamera camera(scene.camera);
@@ -128,7 +128,7 @@ TEST(SyntheticCamera, ShowsNothingBetweenAChangeOfModeAndTheNextFrame) {
   EXPECT_THAT(Pixels(camera.depth), testing::Each(0));
 }
 
-TEST(SyntheticCamera, RaisesItsEvents) {
+TEST(SyntheticCameraTest, RaisesItsEvents) {
   TestCamera camera;
   int generating = 0, modes = 0, mirrors = 0, data = 0, viewPoints = 0;
   XnCallbackHandle handles[5] = {};
@@ -165,7 +165,7 @@ TEST(SyntheticCamera, RaisesItsEvents) {
 }
 
 // Into a fresh context, where the framework makes stand-ins for the nodes, and into a camera that is there already.
-TEST(SyntheticCamera, ItsRecordingsPlayTheSameFramesAgain) {
+TEST(SyntheticCameraTest, ItsRecordingsPlayTheSameFramesAgain) {
   const std::string file = std::filesystem::temp_directory_path() / "SyntheticCameraTest.oni";
   Scene scene = BuiltInScene();
   scene.camera = {.columns = 320, .rows = 240, .mirror = true};

@@ -32,7 +32,7 @@ struct Calibrating : TestVisit {
   void LeavePose() { scene.people = {Simulation::Person(0, DistanceMm).Wait(frame + Second)}; }
 };
 
-TEST(UserCalibration, FailsWhenThePoseIsLeftTooEarly) {
+TEST(UserCalibrationTest, FailsWhenThePoseIsLeftTooEarly) {
   Calibrating visit;
   visit.LeavePose();
   const int left = visit.frame;
@@ -43,7 +43,7 @@ TEST(UserCalibration, FailsWhenThePoseIsLeftTooEarly) {
   EXPECT_EQ(visit.client.Skeleton().StartTracking(User), XN_STATUS_ERROR);
 }
 
-TEST(UserCalibration, TellsThatTheHandsAreOutOfThePicture) {
+TEST(UserCalibrationTest, TellsThatTheHandsAreOutOfThePicture) {
   TestVisit visit(TestVisit::SceneWithVisitor(2000));
   visit.client.onNewUser = [&](XnUserID user) { visit.client.Skeleton().RequestCalibration(user, TRUE); };
   XnCalibrationStatus last = XN_CALIBRATION_STATUS_OK;
@@ -60,7 +60,7 @@ TEST(UserCalibration, TellsThatTheHandsAreOutOfThePicture) {
 }
 
 // Older applications register for the start and the end of a thing in one call.
-TEST(UserCalibration, PairsOfCallbacksHearStartAndEnd) {
+TEST(UserCalibrationTest, PairsOfCallbacksHearStartAndEnd) {
   using Events = std::vector<std::string>;
   using Skeleton = xn::SkeletonCapability&;
   using Poses = xn::PoseDetectionCapability&;
@@ -120,7 +120,7 @@ TEST_P(InterruptionTest, EndsTheCalibrationOnceWhateverTheHandlerAnswers) {
 INSTANTIATE_TEST_SUITE_P(, InterruptionTest, testing::ValuesIn(Interruptions),
                          [](const auto& interruption) { return interruption.param.name; });
 
-TEST(UserCalibration, AnAbortAfterThePoseWasLeftAlsoGivesTheReason) {
+TEST(UserCalibrationTest, AnAbortAfterThePoseWasLeftAlsoGivesTheReason) {
   Calibrating visit;
   visit.LeavePose();
   visit.Step();
@@ -129,14 +129,14 @@ TEST(UserCalibration, AnAbortAfterThePoseWasLeftAlsoGivesTheReason) {
   EXPECT_EQ(visit.client.Skeleton().AbortCalibration(User), XN_STATUS_ERROR);
 }
 
-TEST(UserCalibration, EndsWhenTheUserIsLost) {
+TEST(UserCalibrationTest, EndsWhenTheUserIsLost) {
   Calibrating visit;
   visit.frame = 0;
   visit.Step();
   EXPECT_THAT(visit.client.events, ElementsAre("complete 1 1", "lost 1"));
 }
 
-TEST(UserCalibration, OnlyAForcedRequestMeasuresAgain) {
+TEST(UserCalibrationTest, OnlyAForcedRequestMeasuresAgain) {
   TestVisit visit;
   visit.Calibrate();
   EXPECT_NEAR(visit.client.CalibratedHeight(User), 1750, 50);
@@ -235,7 +235,7 @@ TEST_F(CalibrationFileTest, TheConfiguredBodyReplacesALoadedOne) {
   EXPECT_EQ(visit.client.CalibratedHeight(User), 1900);
 }
 
-TEST(UserCalibration, ASlotKeepsItUntilItIsCleared) {
+TEST(UserCalibrationTest, ASlotKeepsItUntilItIsCleared) {
   constexpr XnUInt32 Slot = 4'000'000'000;
   TestVisit visit;
   visit.Calibrate();

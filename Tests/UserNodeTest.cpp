@@ -89,7 +89,7 @@ INSTANTIATE_TEST_SUITE_P(, UserNodeSetupTest,
                                                            "[FeatureExtractor]\nAddLegDetector3Candidates=1\n"}),
                          [](const auto& setup) { return setup.param.name; });
 
-TEST(UserNode, WhoWalksToASlowApplicationAndBackKeepsHisSkeleton) {
+TEST(UserNodeTest, WhoWalksToASlowApplicationAndBackKeepsHisSkeleton) {
   Scene scene = TestVisit::SceneWithVisitor();
   scene.sensor.noise = 0.5f;
   TestVisit visit(scene);
@@ -104,7 +104,7 @@ TEST(UserNode, WhoWalksToASlowApplicationAndBackKeepsHisSkeleton) {
   EXPECT_EQ(visit.client.Position(User, XN_SKEL_TORSO).fConfidence, 1);
 }
 
-TEST(UserNode, AUserLeavesComesBackAndIsLostInTheEnd) {
+TEST(UserNodeTest, AUserLeavesComesBackAndIsLostInTheEnd) {
   TestVisit visit;
   visit.Calibrate();
   visit.Person().WalkTo(-2300, TestVisit::DistanceMm).Wait(10);
@@ -125,7 +125,7 @@ TEST(UserNode, AUserLeavesComesBackAndIsLostInTheEnd) {
   EXPECT_EQ(visit.client.Position(User, XN_SKEL_TORSO).fConfidence, 0);
 }
 
-TEST(UserNode, AHeadThatWasHiddenIsFollowedAgain) {
+TEST(UserNodeTest, AHeadThatWasHiddenIsFollowedAgain) {
   TestVisit visit;
   visit.Calibrate();
   const auto isHeadSeen = [&] { return visit.client.Position(User, XN_SKEL_HEAD).fConfidence > 0; };
@@ -144,7 +144,7 @@ TEST(UserNode, AHeadThatWasHiddenIsFollowedAgain) {
   EXPECT_LE(framesWithoutHead, 5);
 }
 
-TEST(UserNode, CalibratesTheConfiguredBodyWhenNoneIsMeasured) {
+TEST(UserNodeTest, CalibratesTheConfiguredBodyWhenNoneIsMeasured) {
   TestRegistry registry;
   registry.CopyModule("UlvBody");  // which keeps these settings as long as it is loaded
   registry.Configure("FeatureExtraction.ini",
@@ -157,7 +157,7 @@ TEST(UserNode, CalibratesTheConfiguredBodyWhenNoneIsMeasured) {
               222, 1);
 }
 
-TEST(UserNode, TrackingStartsAgainWhereTheUserIsThen) {
+TEST(UserNodeTest, TrackingStartsAgainWhereTheUserIsThen) {
   TestVisit visit;
   visit.Calibrate();
   ASSERT_EQ(visit.client.Skeleton().StopTracking(User), XN_STATUS_OK);
@@ -172,7 +172,7 @@ TEST(UserNode, TrackingStartsAgainWhereTheUserIsThen) {
   EXPECT_LT(Distance3(visit.client.Position(User, XN_SKEL_TORSO).position, visit.Truth().joints[XN_SKEL_TORSO]), 120);
 }
 
-TEST(UserNode, ARecordingThatStartsOverHasNewUsers) {
+TEST(UserNodeTest, ARecordingThatStartsOverHasNewUsers) {
   for (const bool stoppedMeanwhile : {false, true}) {
     TestVisit visit;
     visit.Calibrate();
@@ -193,7 +193,7 @@ TEST(UserNode, ARecordingThatStartsOverHasNewUsers) {
   }
 }
 
-TEST(UserNode, WhoeverGotAnIdWhileTheNodeWasStoppedIsNew) {
+TEST(UserNodeTest, WhoeverGotAnIdWhileTheNodeWasStoppedIsNew) {
   for (const bool recordingStartsOver : {false, true}) {
     TestVisit visit;
     visit.Calibrate();
@@ -218,7 +218,7 @@ TEST(UserNode, WhoeverGotAnIdWhileTheNodeWasStoppedIsNew) {
   }
 }
 
-TEST(UserNode, SmallFramesHaveUsersButNoSkeletons) {
+TEST(UserNodeTest, SmallFramesHaveUsersButNoSkeletons) {
   TestRegistry registry;
   registry.Configure("FeatureExtraction.ini", "[FeatureExtractor]\nAlwaysRunCalibration=1\n");
   TestVisit visit;
@@ -237,7 +237,7 @@ TEST(UserNode, SmallFramesHaveUsersButNoSkeletons) {
   EXPECT_EQ(visit.client.Skeleton().RequestCalibration(User, TRUE), XN_STATUS_ERROR);
 }
 
-TEST(UserNode, AnUpdateInsideACallbackIsRefusedAndHarmsNothing) {
+TEST(UserNodeTest, AnUpdateInsideACallbackIsRefusedAndHarmsNothing) {
   TestVisit visit;
   int updates = 0;
   const auto updateAfter = [&](auto& answer) {
@@ -256,7 +256,7 @@ TEST(UserNode, AnUpdateInsideACallbackIsRefusedAndHarmsNothing) {
   EXPECT_LT(Median(visit.client.JointErrors(User, visit.Truth())), 95);
 }
 
-TEST(UserNode, AnUpdateInsideTheEventOfARequestMayLoseThatUser) {
+TEST(UserNodeTest, AnUpdateInsideTheEventOfARequestMayLoseThatUser) {
   TestVisit visit;
   visit.Calibrate();
   visit.client.onComplete = [&](XnUserID, XnCalibrationStatus) { visit.camera.Show(visit.scene.Render(0)); };
@@ -264,7 +264,7 @@ TEST(UserNode, AnUpdateInsideTheEventOfARequestMayLoseThatUser) {
   EXPECT_THAT(visit.client.events, ElementsAre("complete 1 0", "lost 1"));
 }
 
-TEST(UserNode, SaysSoWhenANewerNodeHasTakenAnotherCamera) {
+TEST(UserNodeTest, SaysSoWhenANewerNodeHasTakenAnotherCamera) {
   TestVisit first;
   first.Step();
   TestVisit second;
@@ -273,7 +273,7 @@ TEST(UserNode, SaysSoWhenANewerNodeHasTakenAnotherCamera) {
   EXPECT_THAT(first.client.events, IsEmpty());
 }
 
-TEST(UserNode, OpensTheCameraOnce) {
+TEST(UserNodeTest, OpensTheCameraOnce) {
   xn::Context context = MakeContext();
   xn::UserGenerator node;
   ASSERT_EQ(CreateUserNode(node, context), XN_STATUS_OK);
@@ -281,7 +281,7 @@ TEST(UserNode, OpensTheCameraOnce) {
   EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEPTH), 1);
 }
 
-TEST(UserNode, OpensTheCameraOnceForAGestureNodeThatStandsOnAHandsNode) {
+TEST(UserNodeTest, OpensTheCameraOnceForAGestureNodeThatStandsOnAHandsNode) {
   TestRegistry registry;
   registry.AddModule(GESTURE_ON_HANDS_MODULE);
   xn::Context context = MakeContext();
@@ -302,7 +302,7 @@ TEST(UserNode, OpensTheCameraOnceForAGestureNodeThatStandsOnAHandsNode) {
   EXPECT_EQ(created, 1);
 }
 
-TEST(UserNode, AllThatItNeedsIsOnTheCameraThatWasAskedFor) {
+TEST(UserNodeTest, AllThatItNeedsIsOnTheCameraThatWasAskedFor) {
   for (const bool firstHasNodes : {false, true}) {
     TestCamera first;
     TestCamera second({}, first.context);
@@ -319,7 +319,7 @@ TEST(UserNode, AllThatItNeedsIsOnTheCameraThatWasAskedFor) {
   }
 }
 
-TEST(UserNode, CannotBeMadeWithoutTheJointLimits) {
+TEST(UserNodeTest, CannotBeMadeWithoutTheJointLimits) {
   TestRegistry registry;
   registry.Configure("h.dat", "cut");
   TestCamera camera;
@@ -327,7 +327,7 @@ TEST(UserNode, CannotBeMadeWithoutTheJointLimits) {
   EXPECT_NE(CreateUserNode(node, camera.context), XN_STATUS_OK);
 }
 
-TEST(UserNode, ListsUsersAsTheyCameAndGivesThePixelsOfAll) {
+TEST(UserNodeTest, ListsUsersAsTheyCameAndGivesThePixelsOfAll) {
   Scene scene = TestVisit::SceneWithVisitor();
   scene.people[0].WalkTo(-600, TestVisit::DistanceMm).Wait(3 * Second);
   scene.people.push_back(Person(2100, TestVisit::DistanceMm).Wait(4 * Second).WalkTo(700, TestVisit::DistanceMm));
@@ -349,7 +349,7 @@ TEST(UserNode, ListsUsersAsTheyCameAndGivesThePixelsOfAll) {
   EXPECT_EQ(count, 1);
 }
 
-TEST(UserNode, HasTheViewPointOfItsSceneNodeAndItsCamera) {
+TEST(UserNodeTest, HasTheViewPointOfItsSceneNodeAndItsCamera) {
   TestCamera camera;
   TestUserClient client(camera);
   xn::SceneAnalyzer scene;
@@ -361,7 +361,7 @@ TEST(UserNode, HasTheViewPointOfItsSceneNodeAndItsCamera) {
   EXPECT_FALSE(viewPoint.IsViewPointAs(camera.device));
 }
 
-TEST(UserNode, ProfilesChooseTheJoints) {
+TEST(UserNodeTest, ProfilesChooseTheJoints) {
   TestCamera camera;
   TestUserClient client(camera);
   const auto activeJoints = [&](XnUInt16 count = 24) {
@@ -387,7 +387,7 @@ TEST(UserNode, ProfilesChooseTheJoints) {
   EXPECT_EQ(joint.position.fConfidence + joint.orientation.fConfidence, 0);
 }
 
-TEST(UserNode, PropertiesAreSetBeforeTheStart) {
+TEST(UserNodeTest, PropertiesAreSetBeforeTheStart) {
   TestCamera camera;
   xn::UserGenerator node;
   ASSERT_EQ(CreateUserNode(node, camera.context), XN_STATUS_OK);
@@ -402,7 +402,7 @@ TEST(UserNode, PropertiesAreSetBeforeTheStart) {
   }
 }
 
-TEST(UserNode, APropertyWithoutANameIsAnError) {
+TEST(UserNodeTest, APropertyWithoutANameIsAnError) {
   TestCamera camera;
   TestUserClient client(camera);
   xn::SceneAnalyzer scene;
@@ -418,7 +418,7 @@ TEST(UserNode, APropertyWithoutANameIsAnError) {
   EXPECT_EQ(scene.SetStringProperty(nullptr, ""), XN_STATUS_NULL_INPUT_PTR);
 }
 
-TEST(UserNode, PropertiesAndSmoothing) {
+TEST(UserNodeTest, PropertiesAndSmoothing) {
   TestVisit visit;
   xn::UserGenerator& node = visit.client.node;
   const auto trackerType = [&] {

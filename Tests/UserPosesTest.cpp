@@ -14,7 +14,7 @@ using testing::ElementsAre;
 
 constexpr XnUserID User = TestVisit::User;
 
-TEST(UserPoses, NamesAreWholeOrEmpty) {
+TEST(UserPosesTest, NamesAreWholeOrEmpty) {
   TestCamera camera;
   TestUserClient client(camera);
   const auto list = [&](XnUInt32 length, XnUInt32 count) {
@@ -31,7 +31,7 @@ TEST(UserPoses, NamesAreWholeOrEmpty) {
   EXPECT_EQ(client.Poses().StartPoseDetection("Psi", User), XN_STATUS_ERROR) << "nobody is there";
 }
 
-TEST(UserPoses, TheCalibrationPoseIsReportedOnceAndLeftAfterSixFrames) {
+TEST(UserPosesTest, TheCalibrationPoseIsReportedOnceAndLeftAfterSixFrames) {
   TestVisit visit;
   visit.client.onPose = [](const std::string&, XnUserID) {};
   visit.Person().Take(Psi(), Second);
@@ -44,7 +44,7 @@ TEST(UserPoses, TheCalibrationPoseIsReportedOnceAndLeftAfterSixFrames) {
   EXPECT_EQ(visit.frame - left, 6);
 }
 
-TEST(UserPoses, WithoutAutoCalibrateTheCalibrationPoseIsIgnored) {
+TEST(UserPosesTest, WithoutAutoCalibrateTheCalibrationPoseIsIgnored) {
   TestRegistry registry;
   registry.Configure("FeatureExtraction.ini", "[FeatureExtractor]\nAutoCalibrate=0\n");
   TestVisit visit;
@@ -70,7 +70,7 @@ void PlayUntilHandsAreCrossed(TestVisit& visit) {
   ASSERT_TRUE(visit.PlayUntil([&] { return !visit.client.events.empty(); }));
 }
 
-TEST(UserPoses, CrossedHandsAreReportedInEveryFrameAndLeftWhenTrackingStops) {
+TEST(UserPosesTest, CrossedHandsAreReportedInEveryFrameAndLeftWhenTrackingStops) {
   TestVisit visit;
   PlayUntilHandsAreCrossed(visit);
   EXPECT_GT(visit.frame, visit.Person().Length() - 25);
@@ -88,7 +88,7 @@ TEST(UserPoses, CrossedHandsAreReportedInEveryFrameAndLeftWhenTrackingStops) {
 }
 
 // The recording starts over in the handler of the pose that a request for a calibration ends.
-TEST(UserPoses, AUserCanBeLostWhileHisCalibrationIsRequested) {
+TEST(UserPosesTest, AUserCanBeLostWhileHisCalibrationIsRequested) {
   TestVisit visit;
   PlayUntilHandsAreCrossed(visit);
   XnCallbackHandle handle = nullptr;
@@ -104,7 +104,7 @@ TEST(UserPoses, AUserCanBeLostWhileHisCalibrationIsRequested) {
   visit.client.Poses().UnregisterFromOutOfPose(handle);
 }
 
-TEST(UserPoses, TheNextUserOfAnIdIsNotWatchedForThePosesOfALostOne) {
+TEST(UserPosesTest, TheNextUserOfAnIdIsNotWatchedForThePosesOfALostOne) {
   TestVisit visit;
   visit.Play();
   for (const char* pose : {"CrossHandsPose", "Wave"})
@@ -124,7 +124,7 @@ Scene SceneWithWaver() {
   return scene;
 }
 
-TEST(UserPoses, AGestureIsAPoseUntilASecondAfterIt) {
+TEST(UserPosesTest, AGestureIsAPoseUntilASecondAfterIt) {
   TestVisit visit(SceneWithWaver());
   visit.client.onNewUser = [&](XnUserID user) { visit.client.Poses().StartPoseDetection("Wave", user); };
   int lastWave = 0;
@@ -134,7 +134,7 @@ TEST(UserPoses, AGestureIsAPoseUntilASecondAfterIt) {
   EXPECT_NEAR(visit.frame - lastWave, Second, 1);
 }
 
-TEST(UserPoses, AGestureIsThePoseOfTheUserWhoMakesIt) {
+TEST(UserPosesTest, AGestureIsThePoseOfTheUserWhoMakesIt) {
   Scene scene = SceneWithWaver();
   scene.people = {Person(-1900, 2500).Wait(Second).WalkTo(-700, 2500).Wait(5 * Second),
                   Person(1900, 1900).Wait(2 * Second).WalkTo(300, 1900).Wait(Second / 2).Wave(Right)};
@@ -146,7 +146,7 @@ TEST(UserPoses, AGestureIsThePoseOfTheUserWhoMakesIt) {
   EXPECT_THAT(wavers, testing::AllOf(testing::Not(testing::IsEmpty()), testing::Each(testing::Ne(User))));
 }
 
-TEST(UserPoses, AHandlerMayStopAGesturePoseAndStartItAgainLater) {
+TEST(UserPosesTest, AHandlerMayStopAGesturePoseAndStartItAgainLater) {
   TestVisit visit(SceneWithWaver());
   visit.client.onNewUser = [&](XnUserID user) { visit.client.Poses().StartPoseDetection("Wave", user); };
   visit.client.onPose = [&](const std::string&, XnUserID user) { visit.client.Poses().StopPoseDetection(user); };
@@ -160,7 +160,7 @@ TEST(UserPoses, AHandlerMayStopAGesturePoseAndStartItAgainLater) {
 }
 
 // Both the user node's update and the gesture node's, which reports a wave, work on what these requests change.
-TEST(UserPoses, RequestsOnAnotherThreadWaitForTheHandlersOfAnUpdate) {
+TEST(UserPosesTest, RequestsOnAnotherThreadWaitForTheHandlersOfAnUpdate) {
   TestVisit visit(SceneWithWaver());
   xn::PoseDetectionCapability poses = visit.client.Poses();
   xn::SkeletonCapability skeleton = visit.client.Skeleton();
@@ -192,7 +192,7 @@ TEST(UserPoses, RequestsOnAnotherThreadWaitForTheHandlersOfAnUpdate) {
   EXPECT_EQ(answers.size(), 2 * std::size(requests));
 }
 
-TEST(UserPoses, AnUpdateInsideThePoseOfCrossedHandsLeavesTheSceneAlone) {
+TEST(UserPosesTest, AnUpdateInsideThePoseOfCrossedHandsLeavesTheSceneAlone) {
   TestVisit visit;
   visit.Calibrate();
   visit.client.Poses().StartPoseDetection("CrossHandsPose", User);

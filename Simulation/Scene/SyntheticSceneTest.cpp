@@ -18,7 +18,7 @@ uint16_t LabelAt(const Frame& frame, int x, int y) {
   return frame.labels[static_cast<size_t>(y) * frame.width + x];
 }
 
-TEST(SyntheticScene, HasTheTablesOfTheDevice) {
+TEST(SyntheticSceneTest, HasTheTablesOfTheDevice) {
   const std::vector<uint16_t> toShift = Device::DepthToShift();
   const std::vector<uint16_t> toDepth = Device::ShiftToDepth();
   EXPECT_EQ((std::vector{toShift[500], toShift[1000], toShift[2000], toShift[4000], toShift[10000]}),
@@ -29,7 +29,7 @@ TEST(SyntheticScene, HasTheTablesOfTheDevice) {
   EXPECT_EQ(toDepth[1090], 0);  // beyond infinity
 }
 
-TEST(SyntheticScene, RoomHasItsMeasures) {
+TEST(SyntheticSceneTest, RoomHasItsMeasures) {
   Scene scene;
   scene.sensor.quantise = false;
   const Frame& frame = scene.Render(0);
@@ -69,7 +69,7 @@ void ExpectTruthFitsThePicture(const Camera& camera) {
   EXPECT_NEAR(Dot(frame.floor.vNormal, frame.floor.ptPoint), -scene.camera.height, 0.1);
 }
 
-TEST(SyntheticScene, TruthFitsThePicture) {
+TEST(SyntheticSceneTest, TruthFitsThePicture) {
   for (const auto& [name, camera] : {std::pair<const char*, Camera>{"level", {}},
                                      {"tilted", {.height = 1500, .pitch = 15}},
                                      {"panned", {.pan = -8}},
@@ -80,7 +80,7 @@ TEST(SyntheticScene, TruthFitsThePicture) {
   }
 }
 
-TEST(SyntheticScene, LightFromTheRightLeavesShadowOnTheLeft) {
+TEST(SyntheticSceneTest, LightFromTheRightLeavesShadowOnTheLeft) {
   Scene scene;
   scene.boxes = {{.x = 0, .z = 1525, .width = 600, .height = 1600, .depth = 50}};
   const int left = static_cast<int>(320 - 300 / (1500 * PixelSize));
@@ -96,13 +96,13 @@ TEST(SyntheticScene, LightFromTheRightLeavesShadowOnTheLeft) {
   }
 }
 
-TEST(SyntheticScene, SomethingAroundTheCameraBlocksTheView) {
+TEST(SyntheticSceneTest, SomethingAroundTheCameraBlocksTheView) {
   Scene scene;
   scene.boxes = {{.x = 0, .z = 0, .width = 300, .height = 2000, .depth = 300}};
   EXPECT_THAT(scene.Render(0).depth, testing::Each(0));
 }
 
-TEST(SyntheticScene, SameNumberGivesSameFrame) {
+TEST(SyntheticSceneTest, SameNumberGivesSameFrame) {
   Scene scene = BuiltInScene();
   const Frame first = scene.Render(100);
   const Frame other = scene.Render(101);
@@ -110,7 +110,7 @@ TEST(SyntheticScene, SameNumberGivesSameFrame) {
   EXPECT_NE(other.depth, first.depth);
 }
 
-TEST(SyntheticScene, PushMovesTheHandForwards) {
+TEST(SyntheticSceneTest, PushMovesTheHandForwards) {
   Scene scene;
   scene.people = {Person(0, 2000)};
   scene.people[0].Push(Left, 200);
@@ -124,7 +124,7 @@ TEST(SyntheticScene, PushMovesTheHandForwards) {
 }
 
 // The analysis takes anything that appears at once for a knock on the camera.
-TEST(SyntheticScene, BuiltInPersonMovesWithoutJumps) {
+TEST(SyntheticSceneTest, BuiltInPersonMovesWithoutJumps) {
   Scene scene = BuiltInScene();
   scene.camera.columns = 320;
   scene.camera.rows = 240;

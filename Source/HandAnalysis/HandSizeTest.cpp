@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(MeasureHandSize, MeasuresUpToTheNextStepInDepth) {
+TEST(MeasureHandSizeTest, MeasuresUpToTheNextStepInDepth) {
   constexpr XnPoint3D Hand = {0, 0, 1500};
   TestDepthScene scene(640, 480);
   scene.AddBall(Hand, 60);

@@ -8,7 +8,7 @@ namespace {
 
 constexpr SearchSize Search = {{-40, -30, -50, 45, 60, 50}, {-120, -120, -120, 120, 120, 120}};
 
-TEST(SearchRegion, ReachesFromWhereAHandWasToWhereItMayBe) {
+TEST(SearchRegionTest, ReachesFromWhereAHandWasToWhereItMayBe) {
   struct Case {
     float uncertainty;
     XnPoint3D lastSeen;
@@ -40,7 +40,7 @@ TEST(SearchRegion, ReachesFromWhereAHandWasToWhereItMayBe) {
   }
 }
 
-TEST(SearchRegion, EndsWhereTheCameraSeesNothing) {
+TEST(SearchRegionTest, EndsWhereTheCameraSeesNothing) {
   TestDepthScene scene(640, 480);
   const ZoDepthMapContainer frame = scene.Frame(1);
   const auto regionAt = [&](const XnPoint3D& p) { return ComputeSearchRegion(frame, p, 10, p, Search); };

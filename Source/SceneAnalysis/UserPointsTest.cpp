@@ -13,7 +13,7 @@ void Fill(Array2D<uint16_t>& labels, const Rect2D& box, uint16_t label) {
       labels(x, y) = label;
 }
 
-TEST(UserPoints, LieOnTheUsersInOrderOfIds) {
+TEST(UserPointsTest, LieOnTheUsersInOrderOfIds) {
   Array2D<uint16_t> labels(240, 320);
   Fill(labels, {200, 100, 209, 119}, 1);
   Fill(labels, {10, 20, 13, 24}, 3);
@@ -21,7 +21,7 @@ TEST(UserPoints, LieOnTheUsersInOrderOfIds) {
   EXPECT_THAT(FindUserPoints(labels), ElementsAre(ScenePoint{204, 109}, ScenePoint{11, 22}));
 }
 
-TEST(UserPoints, AroundAHoleTheNearestPixelIsTakenLeftFirst) {
+TEST(UserPointsTest, AroundAHoleTheNearestPixelIsTakenLeftFirst) {
   Array2D<uint16_t> labels(240, 320);
   Fill(labels, {100, 100, 140, 140}, 2);
   Fill(labels, {110, 111, 130, 129}, 0);  // the middle is (120, 120): 10 pixels to the side edges, 9 to the others
@@ -30,7 +30,7 @@ TEST(UserPoints, AroundAHoleTheNearestPixelIsTakenLeftFirst) {
   EXPECT_THAT(FindUserPoints(labels), ElementsAre(ScenePoint{109, 120}));
 }
 
-TEST(UserPoints, UsersOutOfReachHaveNone) {
+TEST(UserPointsTest, UsersOutOfReachHaveNone) {
   Array2D<uint16_t> labels(240, 320);
   Fill(labels, {0, 0, 9, 9}, 1);
   Fill(labels, {310, 230, 319, 239}, 1);

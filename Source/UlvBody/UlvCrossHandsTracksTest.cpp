@@ -12,7 +12,7 @@ constexpr XnUInt64 FrameTime = 100'000;
 constexpr Tracks::Joints CrossedArms = {
     {{{100, 300, 2000}, 1}, {{-100, 300, 2000}, 1}, {{-200, 100, 2100}, 1}, {{200, 100, 2100}, 1}}};
 
-TEST(UlvCrossHandsTracks, FourSteadyJointsMustLieCrosswise) {
+TEST(UlvCrossHandsTracksTest, FourSteadyJointsMustLieCrosswise) {
   const struct {
     const char* name;
     void (*change)(Tracks::Joints&, int frame);
@@ -39,7 +39,7 @@ TEST(UlvCrossHandsTracks, FourSteadyJointsMustLieCrosswise) {
   }
 }
 
-TEST(UlvCrossHandsTracks, NeedsThreePointsOfTheLastHalfSecond) {
+TEST(UlvCrossHandsTracksTest, NeedsThreePointsOfTheLastHalfSecond) {
   Tracks tracks;
   EXPECT_EQ(tracks.Update(CrossedArms, 0), NotCrossed);
   EXPECT_EQ(tracks.Update(CrossedArms, FrameTime), NotCrossed);

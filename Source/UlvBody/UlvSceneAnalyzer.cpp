@@ -106,7 +106,7 @@ XnStatus UlvSceneAnalyzer::SetStringProperty(const XnChar* name, const XnChar* v
 void UlvSceneAnalyzer::AnalyseAgain(const ScenePoints& points) {
   if (GetFrameID() == 0 && GetTimestamp() == 0) throw SensorError("There is no depth frame yet");
   if (IsBusy()) throw SensorError("The last depth frame is still being worked on");
-  SensorDataStore::Instance().CheckServes(m_depth);
+  SensorDataStore::Instance().RequireServes(m_depth);
   m_pSceneAnalyzer->Update(points);
 }
 
@@ -137,7 +137,7 @@ XnStatus UlvSceneAnalyzer::StartGenerating() {
 }
 
 void UlvSceneAnalyzer::ProcessFrame(const xn::DepthMetaData& frame) {
-  SensorDataStore::Instance().CheckServes(m_depth);
+  SensorDataStore::Instance().RequireServes(m_depth);
   Analyse();
   CopyLabels();
   if (m_server.IsOn() && !m_bFirstFrame) m_server.Publish(frame.Timestamp(), m_labels);
@@ -145,7 +145,7 @@ void UlvSceneAnalyzer::ProcessFrame(const xn::DepthMetaData& frame) {
 }
 
 void UlvSceneAnalyzer::StartOver() {
-  SensorDataStore::Instance().CheckServes(m_depth);
+  SensorDataStore::Instance().RequireServes(m_depth);
   m_pSceneAnalyzer = MakeAnalyzer();
 }
 

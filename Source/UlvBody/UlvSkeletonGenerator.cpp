@@ -115,7 +115,7 @@ XnStatus UlvSkeletonGenerator::GetUserPixels(XnUserID, XnSceneMetaData* labels) 
 void UlvSkeletonGenerator::ProcessFrame(const xn::DepthMetaData& frame) {
   m_nFrameTime = frame.Timestamp();
   SensorDataStore& store = SensorDataStore::Instance();
-  store.CheckServes(m_depth);
+  store.RequireServes(m_depth);
   store.Update();
   const SensorDataStore::Hold hold;  // a handler that updates the context moves the depth node on
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-TEST(ExtremePointTracker, FollowsAHead) {
+TEST(ExtremePointTrackerTest, FollowsAHead) {
   TestPerson person;
   TestDepthScene scene;
   ExtremePointTracker tracker(35, 200);
@@ -31,7 +31,7 @@ TEST(ExtremePointTracker, FollowsAHead) {
   EXPECT_FALSE(tracker.IsActive());
 }
 
-TEST(ExtremePointTracker, EndsAtObjectsOfAnotherSize) {
+TEST(ExtremePointTrackerTest, EndsAtObjectsOfAnotherSize) {
   struct Case {
     float radius;  // mm
     bool isFollowed;
@@ -49,7 +49,7 @@ TEST(ExtremePointTracker, EndsAtObjectsOfAnotherSize) {
   }
 }
 
-TEST(ExtremePointTracker, ReachesFartherWhenAsked) {
+TEST(ExtremePointTrackerTest, ReachesFartherWhenAsked) {
   TestDepthScene scene;
   scene.AddBall({0, 0, 1500}, 150);
   ExtremePointTracker tracker(35, 200);
@@ -61,7 +61,7 @@ TEST(ExtremePointTracker, ReachesFartherWhenAsked) {
   }
 }
 
-TEST(ExtremePointTracker, ComesToAnEndWhateverTheSettingsAskFor) {
+TEST(ExtremePointTrackerTest, ComesToAnEndWhateverTheSettingsAskFor) {
   const TestFile file("[HeadTracker]\nM_nMaxIterations=2147483647\nM_fDistanceThresholdRW=-1\n");
   TestDepthScene scene;
   scene.AddBall({0, 0, 1500}, 100);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr TestPerson Person;
 
-TEST(ZoHeadDetector, FindsHeadsOnATorsoOfTheirOwn) {
+TEST(ZoHeadDetectorTest, FindsHeadsOnATorsoOfTheirOwn) {
   struct Case {
     const char* what;
     std::function<void(TestDepthScene&)> add;
@@ -51,7 +51,7 @@ TEST(ZoHeadDetector, FindsHeadsOnATorsoOfTheirOwn) {
   }
 }
 
-TEST(ZoHeadDetector, MovesToTheMiddleOfTheHead) {
+TEST(ZoHeadDetectorTest, MovesToTheMiddleOfTheHead) {
   TestDepthScene scene;
   Person.AddTo(scene);
   const XnPoint3D ear = {-85, 350, 1750};
@@ -59,7 +59,7 @@ TEST(ZoHeadDetector, MovesToTheMiddleOfTheHead) {
   EXPECT_TRUE(ZoHeadDetector::DetectAtPosition(scene.Frame(1), ear, true));
 }
 
-TEST(ZoHeadDetector, LooksOnlyAtThePixelsOfTheBlob) {
+TEST(ZoHeadDetectorTest, LooksOnlyAtThePixelsOfTheBlob) {
   TestDepthScene scene;
   Person.AddTo(scene);
   const ZoDepthMapContainer frame = scene.Frame(1);
@@ -74,7 +74,7 @@ TEST(ZoHeadDetector, LooksOnlyAtThePixelsOfTheBlob) {
   EXPECT_TRUE(ZoHeadDetector::Detect(frame, blob));
 }
 
-TEST(ZoHeadDetector, RefusesImpossiblePositions) {
+TEST(ZoHeadDetectorTest, RefusesImpossiblePositions) {
   TestDepthScene scene;
   Person.AddTo(scene);
   for (const XnPoint3D& p : {XnPoint3D{0, 0, 0}, {0, 0, -100}, {NAN, 0, 1000}, {0, 0, NAN}, {0, 0, 20000}})

@@ -12,7 +12,7 @@
 
 namespace {
 
-TEST(HandBoundaryCheck, AHandEndsOnAllSidesButThatOfItsArm) {
+TEST(HandBoundaryCheckTest, AHandEndsOnAllSidesButThatOfItsArm) {
   struct Case {
     const char* what;
     std::vector<std::pair<int, int>> rays;  // where something is beside the hand: the first ray and how many

@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(HandMask, HoldsTheHandAndItsForearm) {
+TEST(HandMaskTest, HoldsTheHandAndItsForearm) {
   // A wall just behind the hand, so that all of it counts as near. A pixel covers 10.4 mm.
   TestDepthScene scene(160, 120, 1550);
   const XnPoint3D hand = {0, 0, 1500};

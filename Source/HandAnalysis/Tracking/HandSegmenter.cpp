@@ -53,9 +53,9 @@ struct Probe {
 };
 
 // The rays around a hand and its size in pixels.
-class ArmSearch {
+class ForearmSearch {
 public:
-  ArmSearch(const ZoDepthMapContainer& frame, const XnPoint3D& position)
+  ForearmSearch(const ZoDepthMapContainer& frame, const XnPoint3D& position)
       : m_frame(frame),
         m_position(position),
         m_fPixelMm(frame.converter->PixelSizeFactor() * position.Z),
@@ -88,7 +88,7 @@ private:
   std::array<Probe, HandRayCount> m_probes;
 };
 
-void ArmSearch::FindProbes(const ZorHandPartition* partition, uint32_t handId) {
+void ForearmSearch::FindProbes(const ZorHandPartition* partition, uint32_t handId) {
   const int handDepth = static_cast<int>(m_position.Z);
   for (int i = 0; i < HandRayCount; ++i) {
     Probe& probe = m_probes[i];
@@ -104,7 +104,7 @@ void ArmSearch::FindProbes(const ZorHandPartition* partition, uint32_t handId) {
   }
 }
 
-void ArmSearch::WalkToProbes() {
+void ForearmSearch::WalkToProbes() {
   const int step = WalkStep(m_frame);
   const float length = ProbeDistanceMm / m_fPixelMm;
   const int centerDepth = DepthAt(m_frame, m_center);
@@ -125,7 +125,7 @@ void ArmSearch::WalkToProbes() {
   }
 }
 
-int ArmSearch::NearestArm() const {
+int ForearmSearch::NearestArm() const {
   int nearest = -1;
   for (int i = 0; i < HandRayCount; ++i)
     if (m_probes[i].isArm && (nearest < 0 || m_probes[i].depth < m_probes[nearest].depth)) nearest = i;
@@ -133,7 +133,7 @@ int ArmSearch::NearestArm() const {
 }
 
 // Among the arm's neighbouring rays there is a continuous one, unless there is none at all.
-bool ArmSearch::HasContinuousWay(int arm) const {
+bool ForearmSearch::HasContinuousWay(int arm) const {
   const auto isContinuous = [](const Probe& probe) { return probe.isContinuous; };
   if (std::none_of(m_probes.begin(), m_probes.end(), isContinuous)) return true;
   for (const int direction : {-1, 1})
@@ -145,7 +145,7 @@ bool ArmSearch::HasContinuousWay(int arm) const {
   return false;
 }
 
-bool ArmSearch::IsNarrow(int arm) const {
+bool ForearmSearch::IsNarrow(int arm) const {
   int first = 0;
   int last = 0;
   for (int i = 0; i < HandRayCount; ++i) {
@@ -157,7 +157,7 @@ bool ArmSearch::IsNarrow(int arm) const {
   return last - first <= MaxSpreadRays;
 }
 
-std::optional<ImagePoint> ArmSearch::FindArmSide(const Probe& probe, ImagePoint side) const {
+std::optional<ImagePoint> ForearmSearch::FindArmSide(const Probe& probe, ImagePoint side) const {
   const int halfWidth = static_cast<int>(ArmHalfWidthMm / m_fPixelMm);
   for (int s = 1; s <= halfWidth + 1; ++s) {
     const ImagePoint p = probe.point + side * static_cast<float>(s);
@@ -168,7 +168,7 @@ std::optional<ImagePoint> ArmSearch::FindArmSide(const Probe& probe, ImagePoint 
 }
 
 // Follows the arm to its far end and answers the hand there.
-std::optional<XnPoint3D> ArmSearch::RelocateAlongArm(int arm) const {
+std::optional<XnPoint3D> ForearmSearch::RelocateAlongArm(int arm) const {
   constexpr float MaxLimbMm = 500.0f;
   constexpr float HandFromEndMm = 100.0f;
   constexpr float MaxHandRadiusMm = 200.0f;
@@ -228,7 +228,7 @@ std::optional<HandSegmenter::Arm> HandSegmenter::FindArmDirection(const ZoDepthM
                                                                   const ZorHandPartition* partition,
                                                                   const XnPoint3D& position, uint32_t handId) {
   if (!(position.Z > 0)) return std::nullopt;
-  ArmSearch search(frame, position);
+  ForearmSearch search(frame, position);
   search.FindProbes(partition, handId);
   search.WalkToProbes();
   const int arm = search.NearestArm();

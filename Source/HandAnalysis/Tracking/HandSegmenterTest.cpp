@@ -14,7 +14,7 @@ void AddArm(TestDepthScene& scene, const XnVector3D& from) {
   scene.AddLimb(Hand, Hand + from * 400, 35);
 }
 
-TEST(HandSegmenter, PointsAwayFromTheArm) {
+TEST(HandSegmenterTest, PointsAwayFromTheArm) {
   for (const XnVector3D& from : {XnVector3D{0, -1, 0}, {1, 0, 0}, {-1, 0, 0}, {0.7f, -0.7f, 0}}) {
     TestDepthScene scene;
     AddArm(scene, from);
@@ -24,7 +24,7 @@ TEST(HandSegmenter, PointsAwayFromTheArm) {
   }
 }
 
-TEST(HandSegmenter, PointsAtTheCameraWithTheArmBehind) {
+TEST(HandSegmenterTest, PointsAtTheCameraWithTheArmBehind) {
   TestDepthScene scene;
   AddArm(scene, {0, -0.5f, 0.86f});
   HandSegmenter segmenter;
@@ -32,7 +32,7 @@ TEST(HandSegmenter, PointsAtTheCameraWithTheArmBehind) {
   EXPECT_LT(segmenter.Direction().Z, -0.5f) << segmenter.Direction();
 }
 
-TEST(HandSegmenter, TurnsByThirtyDegreesAFrame) {
+TEST(HandSegmenterTest, TurnsByThirtyDegreesAFrame) {
   TestDepthScene scene;
   AddArm(scene, {0, -1, 0});
   HandSegmenter segmenter;
@@ -44,7 +44,7 @@ TEST(HandSegmenter, TurnsByThirtyDegreesAFrame) {
   EXPECT_NEAR(std::acos(Dot(segmenter.Direction(), up)), 30 * M_PI / 180, 0.05);
 }
 
-TEST(HandSegmenter, MovesFromTheElbowUpToTheHand) {
+TEST(HandSegmenterTest, MovesFromTheElbowUpToTheHand) {
   TestDepthScene scene;
   scene.AddLimb({0, 300, 1500}, {0, -90, 1500}, 40);
   HandSegmenter segmenter;
@@ -55,7 +55,7 @@ TEST(HandSegmenter, MovesFromTheElbowUpToTheHand) {
   EXPECT_GT(segmenter.Direction().Y, 0.95f);
 }
 
-TEST(HandSegmenter, FindsNoArmOnAWall) {
+TEST(HandSegmenterTest, FindsNoArmOnAWall) {
   TestDepthScene scene;
   HandSegmenter segmenter;
   EXPECT_FALSE(segmenter.Track(scene.Frame(1), nullptr, {0, 0, 2500}, 1));

@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(HandSmoothing, HoldsATremblingHandStill) {
+TEST(HandSmoothingTest, HoldsATremblingHandStill) {
   HandSmoothing smoothing;
   smoothing.SetFactor(0.1f);
   EXPECT_EQ(smoothing.Smooth(1, {100, 0, 1000}).X, 100);
@@ -12,7 +12,7 @@ TEST(HandSmoothing, HoldsATremblingHandStill) {
     EXPECT_EQ(smoothing.Smooth(1, {x, 0, 1000}).X, 100);
 }
 
-TEST(HandSmoothing, FollowsAMovingHandAtADistance) {
+TEST(HandSmoothingTest, FollowsAMovingHandAtADistance) {
   HandSmoothing smoothing;
   smoothing.SetFactor(0.1f);
   float smoothed = 0;
@@ -22,7 +22,7 @@ TEST(HandSmoothing, FollowsAMovingHandAtADistance) {
   EXPECT_NEAR(smoothed, 30 * 9 - 40, 0.01);
 }
 
-TEST(HandSmoothing, StartsAnewWithEveryHandAndAfterBeingOff) {
+TEST(HandSmoothingTest, StartsAnewWithEveryHandAndAfterBeingOff) {
   HandSmoothing smoothing;
   EXPECT_EQ(smoothing.Smooth(1, {5, 0, 1000}).X, 5);
   smoothing.SetFactor(0.5f);

@@ -5,7 +5,7 @@
 namespace MultipleTracking {
 namespace {
 
-TEST(MultipleTracking, ChoosesTheSearchThatFindsItsWayBack) {
+TEST(MultipleTrackingTest, ChoosesTheSearchThatFindsItsWayBack) {
   constexpr RoundTrip Lost;
   const struct {
     std::array<RoundTrip, 3> trips;  // error of the way back, and move

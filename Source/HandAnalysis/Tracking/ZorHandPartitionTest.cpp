@@ -25,12 +25,12 @@ std::vector<std::string> Groups(const std::vector<Rect2D>& boxes) {
   return groups;
 }
 
-TEST(GroupOverlappingHands, LeavesHandsAloneThatHaveRoom) {
+TEST(GroupOverlappingHandsTest, LeavesHandsAloneThatHaveRoom) {
   EXPECT_THAT(Groups({}), IsEmpty());
   EXPECT_THAT(Groups({{0, 0, 9, 9}, {10, 0, 19, 9}, {0, 10, 9, 19}, Rect2D()}), IsEmpty());
 }
 
-TEST(GroupOverlappingHands, JoinsWhatOverlapsAlsoThroughOthers) {
+TEST(GroupOverlappingHandsTest, JoinsWhatOverlapsAlsoThroughOthers) {
   EXPECT_THAT(Groups({{0, 0, 9, 9}, {9, 9, 20, 20}, {50, 0, 60, 9}}), ElementsAre("12")) << "one pixel";
   EXPECT_THAT(Groups({{0, 0, 9, 9}, {16, 0, 25, 9}, {8, 0, 17, 9}}), ElementsAre("123")) << "a chain";
   EXPECT_THAT(Groups({{0, 0, 9, 9}, {50, 0, 59, 9}, {5, 5, 14, 14}, {55, 5, 64, 14}}), ElementsAre("13", "24"));

@@ -32,7 +32,7 @@ std::vector<std::vector<uint16_t>> Frames() {
   return {noise, room};
 }
 
-TEST(Kernels, VectorAndScalarBuildsAgree) {
+TEST(KernelsTest, VectorAndScalarBuildsAgree) {
   std::vector<uint16_t> table(65536);
   std::iota(table.rbegin(), table.rend(), 0);
   for (const std::vector<uint16_t>& depth : Frames()) {
@@ -66,7 +66,7 @@ TEST(Kernels, VectorAndScalarBuildsAgree) {
   }
 }
 
-TEST(CopyDepth, RemovesWhatIsAboveTheMaximumInPlaceToo) {
+TEST(CopyDepthTest, RemovesWhatIsAboveTheMaximumInPlaceToo) {
   std::vector<uint16_t> depth(100, 10001);
   depth[3] = 10000;
   std::vector<uint16_t> expected(100);

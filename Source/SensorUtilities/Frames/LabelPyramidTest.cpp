@@ -9,9 +9,9 @@
 namespace {
 
 // 2 x 2 coarse labels over 8 x 8 fine pixels.
-class UpscaleLabel : public testing::Test {
+class UpscaleLabelTest : public testing::Test {
 protected:
-  UpscaleLabel() {
+  UpscaleLabelTest() {
     m_coarse.AllocateData(2, 2);
     m_depth.AllocateData(8, 8);
     m_fine.AllocateData(8, 8);
@@ -31,7 +31,7 @@ protected:
   xn::SceneMetaData m_fine;
 };
 
-TEST_F(UpscaleLabel, FollowsTheDepthAtTheCorners) {
+TEST_F(UpscaleLabelTest, FollowsTheDepthAtTheCorners) {
   const struct {
     const char* name;
     std::array<int, 4> labels;
@@ -62,7 +62,7 @@ TEST_F(UpscaleLabel, FollowsTheDepthAtTheCorners) {
 }
 
 // Beyond the last coarse column and row there are only two corners, or one.
-TEST_F(UpscaleLabel, ReachesTheBorders) {
+TEST_F(UpscaleLabelTest, ReachesTheBorders) {
   SetLabels({1, 2, 3, 4});
   SetDepth(1020);
   SetCornerDepths({1000, 1010, 1030, 1200});
@@ -76,7 +76,7 @@ TEST_F(UpscaleLabel, ReachesTheBorders) {
   EXPECT_EQ(4, m_fine(7, 7));
 }
 
-TEST_F(UpscaleLabel, LeavesLabelsOfAnotherSizeAlone) {
+TEST_F(UpscaleLabelTest, LeavesLabelsOfAnotherSizeAlone) {
   m_coarse.AllocateData(2, 4);
   testing::internal::CaptureStderr();
   LabelPyramid::UpscaleLabel(m_depth, m_coarse, m_fine);
@@ -85,7 +85,7 @@ TEST_F(UpscaleLabel, LeavesLabelsOfAnotherSizeAlone) {
 }
 
 // A person at 2 m before a wall at 3 m, with an outline that does not fall on the coarse grid.
-TEST(LabelPyramid, FineLabelsKeepToThePerson) {
+TEST(LabelPyramidTest, FineLabelsKeepToThePerson) {
   MockDepth camera;
   std::vector<uint16_t> depth = MockDepth::Flat(640, 480, 3000);
   const auto isPerson = [](int x, int y) { return (x - 301) * (x - 301) + (y - 243) * (y - 243) / 4 < 79 * 79; };

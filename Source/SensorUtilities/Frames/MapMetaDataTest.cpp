@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(CopyDepthMetaData, MakesAMapOfItsOwn) {
+TEST(CopyDepthMetaDataTest, MakesAMapOfItsOwn) {
   std::vector<XnDepthPixel> pixels(640 * 480, 7);
   xn::DepthMetaData source;
   ASSERT_EQ(XN_STATUS_OK, source.ReAdjust(640, 480, pixels.data()));
@@ -33,7 +33,7 @@ TEST(CopyDepthMetaData, MakesAMapOfItsOwn) {
   EXPECT_EQ(10001, target.ZRes()) << "only what changes with each frame";
 }
 
-TEST(ClearLabelMap, LeavesBorrowedLabelsAlone) {
+TEST(ClearLabelMapTest, LeavesBorrowedLabelsAlone) {
   xn::SceneMetaData labels;
   EXPECT_EQ(XN_STATUS_NULL_INPUT_PTR, ClearLabelMap(labels));
 

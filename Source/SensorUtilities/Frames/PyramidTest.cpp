@@ -16,7 +16,7 @@ void Fill(ShiftPyramid& pyramid, int resolution) {
   pyramid.EndFill();
 }
 
-TEST(Pyramid, KeepsTheTopLeftPixelOfEachBlock) {
+TEST(PyramidTest, KeepsTheTopLeftPixelOfEachBlock) {
   ShiftPyramid pyramid;
   Fill(pyramid, 2);
   const Array2D<uint16_t>& coarse = pyramid.GetLevel(0);
@@ -27,7 +27,7 @@ TEST(Pyramid, KeepsTheTopLeftPixelOfEachBlock) {
       ASSERT_EQ(4 * y * 160 + 4 * x, coarse(x, y));
 }
 
-TEST(Pyramid, DerivesFromTheNearestFinerLevelOncePerFill) {
+TEST(PyramidTest, DerivesFromTheNearestFinerLevelOncePerFill) {
   ShiftPyramid pyramid;
   Fill(pyramid, 2);
   pyramid.GetLevel(1)(0, 0) = 777;
@@ -37,7 +37,7 @@ TEST(Pyramid, DerivesFromTheNearestFinerLevelOncePerFill) {
   EXPECT_EQ(5, pyramid.GetLevel(0)(0, 0));
 }
 
-TEST(Pyramid, RefusesWhatItDoesNotHave) {
+TEST(PyramidTest, RefusesWhatItDoesNotHave) {
   ShiftPyramid pyramid;
   EXPECT_THROW(pyramid.GetLevel(0), SensorError) << "no native level";
   pyramid.SetNativeLevel(2);
@@ -48,7 +48,7 @@ TEST(Pyramid, RefusesWhatItDoesNotHave) {
 }
 
 // Half of 1024 rows is more than 480: both kinds of map are cut to the same size.
-TEST(Pyramid, CutsTheLargestFormatToTheTable) {
+TEST(PyramidTest, CutsTheLargestFormatToTheTable) {
   ShiftPyramid shift;
   Fill(shift, 5);
   DepthPyramid depth;

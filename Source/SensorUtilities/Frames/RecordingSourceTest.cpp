@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(RecordingSource, SplitsPaths) {
+TEST(RecordingSourceTest, SplitsPaths) {
   const struct {
     const char* path;
     const char* fileName;
@@ -27,14 +27,14 @@ TEST(RecordingSource, SplitsPaths) {
   }
 }
 
-TEST(RecordingSource, JoinsPathsWithOneSlash) {
+TEST(RecordingSourceTest, JoinsPathsWithOneSlash) {
   EXPECT_EQ("data/walk", JoinPath("data", "walk"));
   EXPECT_EQ("data/walk", JoinPath("data/", "walk"));
   EXPECT_EQ("C:\\walk", JoinPath("C:\\", "walk"));
   EXPECT_EQ("walk", JoinPath("", "walk"));
 }
 
-TEST(RecordingSource, IsTheFileThatTheContextPlays) {
+TEST(RecordingSourceTest, IsTheFileThatTheContextPlays) {
   xn::Context& context = MockDepth::Context();
   const TestFile file({}, ".oni");
   MockDepth camera(80, 60);

@@ -74,7 +74,7 @@ bool SensorDataStore::Init(const xn::DepthGenerator& depth, int resolution, int 
   }
 }
 
-void SensorDataStore::CheckServes(const xn::DepthGenerator& depth) const {
+void SensorDataStore::RequireServes(const xn::DepthGenerator& depth) const {
   if (depth.GetHandle() != m_depthGenerator.GetHandle())
     throw SensorError("People are found on one camera at a time, and a newer node has taken another one");
 }

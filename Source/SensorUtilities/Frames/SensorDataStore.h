@@ -34,7 +34,7 @@ public:
   bool Init(const xn::DepthGenerator& depth, int resolution, int shiftStep);
 
   // There is one store for all cameras, and the newest node has it. Throws SensorError when it serves another one.
-  void CheckServes(const xn::DepthGenerator& depth) const;
+  void RequireServes(const xn::DepthGenerator& depth) const;
 
   // While one of these lives, the store keeps its frame: somebody works on its maps and calls the application
   // meanwhile.

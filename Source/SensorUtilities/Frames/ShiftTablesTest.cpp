@@ -9,7 +9,7 @@
 
 namespace {
 
-TEST(ShiftTables, AnswersAnyValue) {
+TEST(ShiftTablesTest, AnswersAnyValue) {
   MockDepth camera;
   const ShiftTables tables(camera.Node());
   EXPECT_EQ(10000, tables.MaxDepth());
@@ -23,7 +23,7 @@ TEST(ShiftTables, AnswersAnyValue) {
 }
 
 // Each table's values are looked up in the other one and in tables by depth.
-TEST(ShiftTables, EntriesStayWithinTheOtherTable) {
+TEST(ShiftTablesTest, EntriesStayWithinTheOtherTable) {
   MockDepth camera;
   camera.SetTable("S2D", std::vector<uint16_t>(2048, 10001));
   camera.SetTable("D2S", std::vector<uint16_t>(10001, 65535));
@@ -32,7 +32,7 @@ TEST(ShiftTables, EntriesStayWithinTheOtherTable) {
   EXPECT_EQ(2047, tables.DepthToShift(1000));
 }
 
-TEST(ShiftTables, SaysWhichPropertyIsMissing) {
+TEST(ShiftTablesTest, SaysWhichPropertyIsMissing) {
   xn::MockDepthGenerator camera;
   ASSERT_EQ(XN_STATUS_OK, camera.Create(MockDepth::Context()));
   camera.SetIntProperty(XN_PROP_DEVICE_MAX_DEPTH, 9);
@@ -60,7 +60,7 @@ TEST(ShiftTables, SaysWhichPropertyIsMissing) {
   EXPECT_NO_THROW(ShiftTables tables(camera));
 }
 
-TEST(ShiftTables, ConvertsBetweenWholeValues) {
+TEST(ShiftTablesTest, ConvertsBetweenWholeValues) {
   MockDepth camera;
   const ShiftTables tables(camera.Node());
   const float pole = 4 * 7.5f / 0.1042f + 801.5f;

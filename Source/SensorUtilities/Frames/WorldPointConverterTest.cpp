@@ -9,7 +9,7 @@
 
 namespace {
 
-TEST(WorldPointConverter, KnowsAPixelsSizeAtEveryDepth) {
+TEST(WorldPointConverterTest, KnowsAPixelsSizeAtEveryDepth) {
   const WorldPointConverter converter(160, 120, 0.1f, 100, 10000);
   EXPECT_FLOAT_EQ(0.008f, converter.PixelSizeFactor());
   EXPECT_FLOAT_EQ(8, converter.PixelSize(1000));
@@ -23,12 +23,12 @@ TEST(WorldPointConverter, KnowsAPixelsSizeAtEveryDepth) {
   EXPECT_FLOAT_EQ(80.008f, converter.PixelSize(converter.ClampDepth(20000)));
 }
 
-TEST(WorldPointConverter, TableReachesTheGreatestDepthThereIs) {
+TEST(WorldPointConverterTest, TableReachesTheGreatestDepthThereIs) {
   const WorldPointConverter converter(640, 480, 0.1042f, 120, 65535);
   EXPECT_FLOAT_EQ(65535 * converter.PixelSizeFactor(), converter.PixelSize(converter.ClampDepth(65535)));
 }
 
-TEST(WorldPointConverter, ConvertsToMillimetresAndBack) {
+TEST(WorldPointConverterTest, ConvertsToMillimetresAndBack) {
   MockDepth camera;
   const WorldPointConverter converter(640, 480, camera.Node());
   const XnPoint3D point = converter.ProjectiveToRealWorld(480, 120, 2000);
@@ -41,7 +41,7 @@ TEST(WorldPointConverter, ConvertsToMillimetresAndBack) {
   EXPECT_NEAR(160, converter.LengthToPixels(2000, point.X), 0.01);
 }
 
-TEST(WorldPointConverter, RefusesACameraWithoutGeometry) {
+TEST(WorldPointConverterTest, RefusesACameraWithoutGeometry) {
   MockDepth camera;
   camera.Node().SetIntProperty("ZPD", 0);
   EXPECT_THROW(WorldPointConverter(640, 480, camera.Node()), SensorError);
@@ -49,7 +49,7 @@ TEST(WorldPointConverter, RefusesACameraWithoutGeometry) {
     EXPECT_THROW(WorldPointConverter(640, 480, pixelSize, 120, 10000), SensorError) << pixelSize;
 }
 
-TEST(WorldPointConverter, RefusesAbsurdOptics) {
+TEST(WorldPointConverterTest, RefusesAbsurdOptics) {
   for (const float pixelSize : {1e-30f, 0.0119f, 1.21f, 1e6f, 1e30f})
     EXPECT_THROW(WorldPointConverter(640, 480, pixelSize, 120, 10000), SensorError) << pixelSize;
   EXPECT_THROW(WorldPointConverter(640, 480, 0.1042f, 1.8e19f, 10000), SensorError);
@@ -57,7 +57,7 @@ TEST(WorldPointConverter, RefusesAbsurdOptics) {
     EXPECT_NO_THROW(WorldPointConverter(640, 480, pixelSize, 120, 10000)) << pixelSize;
 }
 
-TEST(WorldPointConverter, WholeNumbersAreRoundedOrTruncatedAsNamed) {
+TEST(WorldPointConverterTest, WholeNumbersAreRoundedOrTruncatedAsNamed) {
   const WorldPointConverter converter(160, 120, 0.125f, 128, 10000);  // at 1376 mm a pixel is 10.75 mm wide
   EXPECT_EQ(converter.FocalLength(), 128);
   EXPECT_EQ(converter.PixelToWorld(79, 59, 1376).X, -10.75f);

@@ -82,7 +82,7 @@ Map RandomScene(int width, int height, std::mt19937& random) {
 
 }  // namespace
 
-TEST(ConnectedComponentDetector, JoinsWhatMeetsLaterOn) {
+TEST(ConnectedComponentDetectorTest, JoinsWhatMeetsLaterOn) {
   const struct {
     const char* name;
     std::vector<std::string> depth, labels;
@@ -110,7 +110,7 @@ TEST(ConnectedComponentDetector, JoinsWhatMeetsLaterOn) {
     }
 }
 
-TEST(ConnectedComponentDetector, ThresholdIsTheLargestStepWithinARegion) {
+TEST(ConnectedComponentDetectorTest, ThresholdIsTheLargestStepWithinARegion) {
   for (const bool useSSE : BothPaths)
     for (const bool vertical : {false, true}) {
       Map map(vertical ? 2 : 1, vertical ? 1 : 2);
@@ -122,7 +122,7 @@ TEST(ConnectedComponentDetector, ThresholdIsTheLargestStepWithinARegion) {
     }
 }
 
-TEST(ConnectedComponentDetector, LabelsAsFloodFillDoes) {
+TEST(ConnectedComponentDetectorTest, LabelsAsFloodFillDoes) {
   std::mt19937 random(7);
   ConnectedComponentDetector detector;  // one for all sizes: nothing may be left over from the map before
   for (int round = 0; round < 300; ++round) {
@@ -160,7 +160,7 @@ TEST(ConnectedComponentDetector, LabelsAsFloodFillDoes) {
   }
 }
 
-TEST(ConnectedComponentDetector, RegionIsClippedToTheMap) {
+TEST(ConnectedComponentDetectorTest, RegionIsClippedToTheMap) {
   const Map map(4, 8, 1000);
   ConnectedComponentDetector detector;
   xn::SceneMetaData labels;
@@ -172,7 +172,7 @@ TEST(ConnectedComponentDetector, RegionIsClippedToTheMap) {
   EXPECT_FALSE(detector.Run(map.Data(), 8, 4, Rect2D(), labels, 50));
 }
 
-TEST(ConnectedComponentDetector, RegionsBeyondSixteenBitsBecomeBackground) {
+TEST(ConnectedComponentDetectorTest, RegionsBeyondSixteenBitsBecomeBackground) {
   Map noise(480, 640);
   for (int i = 0; i < noise.Count(); ++i)
     noise[i] = (i + i / 640) % 2 ? 1000 : 2000;

@@ -7,7 +7,7 @@
 
 #include "SensorUtilities/Maps/Array2D.h"
 
-TEST(PixelRunKernels, BothPathsGiveTheSameBytes) {
+TEST(PixelRunKernelsTest, BothPathsGiveTheSameBytes) {
   std::mt19937 random(1);
   for (const int columns : {1, 31, 32, 33, 100, 160}) {
     constexpr int Rows = 20, Stride = 160;

@@ -50,7 +50,7 @@ Map RandomMap(int rows, int columns, std::mt19937& random) {
 
 }  // namespace
 
-TEST(WindowFilterKernels, GiveTheExtremesOfTheWindowInBothPaths) {
+TEST(WindowFilterKernelsTest, GiveTheExtremesOfTheWindowInBothPaths) {
   std::mt19937 random(3);
   for (int round = 0; round < 60; ++round) {
     const Map source = RandomMap(9, round % 2 ? 48 : 648, random);
@@ -70,7 +70,7 @@ TEST(WindowFilterKernels, GiveTheExtremesOfTheWindowInBothPaths) {
   }
 }
 
-TEST(WindowFilterKernels, LeaveTheDestinationAloneWhenTheyCannotFilterIt) {
+TEST(WindowFilterKernelsTest, LeaveTheDestinationAloneWhenTheyCannotFilterIt) {
   std::mt19937 random(4);
   const struct {
     const char* name;
@@ -90,7 +90,7 @@ TEST(WindowFilterKernels, LeaveTheDestinationAloneWhenTheyCannotFilterIt) {
     }
 }
 
-TEST(BoxMinFilter, AgreesWithTheKernelOfTheSameWindow) {
+TEST(BoxMinFilterTest, AgreesWithTheKernelOfTheSameWindow) {
   std::mt19937 random(5);
   const Map source = RandomMap(30, 40, random);
   const Rect2D region{3, 1, 38, 28};

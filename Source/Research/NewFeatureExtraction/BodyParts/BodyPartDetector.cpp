@@ -14,7 +14,7 @@ constexpr float MinLegDepthMm = 300;
 }  // namespace
 
 void BodyPartDetector::Update(const TrackerFrame& frame, const DetectionGate& gate, const MedialAxisResult& medialAxis,
-                              const NarrowParts& narrowParts, BodyPartCandidates& candidates) const {
+                              const HandFilterResult& narrowParts, BodyPartCandidates& candidates) const {
   if (!IsDue(frame.id, gate)) return;
   FindHeadsAndHands(frame, m_candidateSettings.useMedialAxisForExtremes ? medialAxis.extremePoints : narrowParts.tips,
                     candidates);

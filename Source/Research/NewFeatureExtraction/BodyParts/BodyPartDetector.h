@@ -1,8 +1,8 @@
 #pragma once
 
 #include "Research/NewFeatureExtraction/Model/BodyPartCandidates.h"
+#include "Research/NewFeatureExtraction/Model/HandFilterResult.h"
 #include "Research/NewFeatureExtraction/Model/MedialAxisResult.h"
-#include "Research/NewFeatureExtraction/Model/NarrowParts.h"
 #include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
 #include "Research/NewFeatureExtraction/Settings/BodyPartDetectorSettings.h"
 #include "Research/NewFeatureExtraction/Settings/CandidateSettings.h"
@@ -25,7 +25,7 @@ public:
   // Appends to what the trackers have put into the lists, without what is there already. Throws SensorError when the
   // frame lacks the resolution.
   void Update(const TrackerFrame& frame, const DetectionGate& gate, const MedialAxisResult& medialAxis,
-              const NarrowParts& narrowParts, BodyPartCandidates& candidates) const;
+              const HandFilterResult& narrowParts, BodyPartCandidates& candidates) const;
 
 private:
   bool IsDue(uint32_t frameId, const DetectionGate& gate) const;

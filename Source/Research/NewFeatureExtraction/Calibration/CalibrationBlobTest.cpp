@@ -45,7 +45,7 @@ int32_t Bits(float value) {
   return std::bit_cast<int32_t>(value);
 }
 
-TEST(CalibrationBlob, HasTheLayoutThatStoredFilesRelyOn) {
+TEST(CalibrationBlobTest, HasTheLayoutThatStoredFilesRelyOn) {
   const std::string blob = *WriteCalibrationBlob(SmallCalibration());
   EXPECT_EQ(blob.size(), 208u + 12 * Slices + 12 * Points + 4 * Cells);
   const std::pair<int, int32_t> words[] = {
@@ -71,7 +71,7 @@ TEST(CalibrationBlob, HasTheLayoutThatStoredFilesRelyOn) {
     EXPECT_EQ(WordAt(blob, index), word) << index;
 }
 
-TEST(CalibrationBlob, GivesBackTheCalibrationWithAllThatIsDerived) {
+TEST(CalibrationBlobTest, GivesBackTheCalibrationWithAllThatIsDerived) {
   CalibrationData saved = SmallCalibration();
   const std::string blob = *WriteCalibrationBlob(saved);
   BodyParameters configured;
@@ -89,20 +89,20 @@ TEST(CalibrationBlob, GivesBackTheCalibrationWithAllThatIsDerived) {
     EXPECT_EQ(torso.surface.ClosestPoint(cell), savedTorso.surface.ClosestPoint(cell));
 }
 
-TEST(CalibrationBlob, OnlyAValidCalibrationIsWritten) {
+TEST(CalibrationBlobTest, OnlyAValidCalibrationIsWritten) {
   CalibrationData withoutTorso = SmallCalibration(), unfinished = SmallCalibration();
   withoutTorso.torsoModel.valid = unfinished.valid = false;
   EXPECT_FALSE(WriteCalibrationBlob(withoutTorso));
   EXPECT_FALSE(WriteCalibrationBlob(unfinished));
 }
 
-TEST(CalibrationBlob, IsRefusedWhenCutAnywhere) {
+TEST(CalibrationBlobTest, IsRefusedWhenCutAnywhere) {
   const std::string blob = *WriteCalibrationBlob(SmallCalibration());
   for (std::size_t size = 0; size < blob.size(); ++size)
     EXPECT_FALSE(ReadCalibrationBlob(blob.substr(0, size), {})) << size;
 }
 
-TEST(CalibrationBlob, IsRefusedWhenItHoldsWhatNoBodyHas) {
+TEST(CalibrationBlobTest, IsRefusedWhenItHoldsWhatNoBodyHas) {
   constexpr int32_t Huge = std::numeric_limits<int32_t>::max();
   const int32_t notANumber = Bits(std::numeric_limits<float>::quiet_NaN());
   struct Case {

@@ -59,7 +59,7 @@ struct Sitting {
   int frames = 0;
 };
 
-TEST(Calibration, MeasuresPeopleWhoHoldThePose) {
+TEST(CalibrationTest, MeasuresPeopleWhoHoldThePose) {
   struct Case {
     const char* name;
     Person person;
@@ -99,7 +99,7 @@ TEST(Calibration, MeasuresPeopleWhoHoldThePose) {
   }
 }
 
-TEST(Calibration, TellsWhatIsWrongWithOtherPoses) {
+TEST(CalibrationTest, TellsWhatIsWrongWithOtherPoses) {
   struct Case {
     const char* name;
     Pose pose;
@@ -125,7 +125,7 @@ TEST(Calibration, TellsWhatIsWrongWithOtherPoses) {
   }
 }
 
-TEST(Calibration, FindsTheShouldersFromTheHeadWhenTheUpperArmsAreHidden) {
+TEST(CalibrationTest, FindsTheShouldersFromTheHeadWhenTheUpperArmsAreHidden) {
   Sitting sitting(Person(0, 3000));
   for (const float x : {-200.0f, 200.0f})
     sitting.test.scene.boxes.push_back({.x = x, .z = 2500, .width = 120, .height = 1500, .depth = 20});
@@ -136,7 +136,7 @@ TEST(Calibration, FindsTheShouldersFromTheHeadWhenTheUpperArmsAreHidden) {
   EXPECT_NEAR(calibration.Estimate().shoulderWidth, sitting.test.body.shoulderWidth, 50);
 }
 
-TEST(Calibration, AUserWhoIsCutByTheFrameIsMeasuredByHisShoulders) {
+TEST(CalibrationTest, AUserWhoIsCutByTheFrameIsMeasuredByHisShoulders) {
   struct Case {
     const char* name;
     float cameraHeight, z;
@@ -156,7 +156,7 @@ TEST(Calibration, AUserWhoIsCutByTheFrameIsMeasuredByHisShoulders) {
   }
 }
 
-TEST(Calibration, AHeightThatDoesNotGoWithTheShouldersIsReplaced) {
+TEST(CalibrationTest, AHeightThatDoesNotGoWithTheShouldersIsReplaced) {
   Sitting sitting(Person(0, 3000));
   sitting.knowsFloor = false;
   sitting.test.scene.boxes.push_back({.x = 0, .z = 2500, .width = 1500, .height = 600, .depth = 100});
@@ -166,7 +166,7 @@ TEST(Calibration, AHeightThatDoesNotGoWithTheShouldersIsReplaced) {
   EXPECT_NEAR(calibration.Estimate().height, 1750, 70);
 }
 
-TEST(Calibration, KeepsAnAcceptedBodyUntilItIsReset) {
+TEST(CalibrationTest, KeepsAnAcceptedBodyUntilItIsReset) {
   Calibration calibration({}, 0);
   ASSERT_TRUE(Sitting(Person(0, 3000, 1750)).Calibrate(calibration));
   Sitting second(Person(0, 3000, 1400));
@@ -179,7 +179,7 @@ TEST(Calibration, KeepsAnAcceptedBodyUntilItIsReset) {
   EXPECT_NEAR(calibration.Estimate().height, 1400, 40);
 }
 
-TEST(Calibration, AGivenHeightGoesBeforeTheMeasuredAndTheConfiguredBody) {
+TEST(CalibrationTest, AGivenHeightGoesBeforeTheMeasuredAndTheConfiguredBody) {
   BodyParameters configured, measured, overridden, expected;
   expected.SetFromHeight(1650);
   Calibration({}, 0).FinalizeConfiguredBody(configured);
@@ -193,7 +193,7 @@ TEST(Calibration, AGivenHeightGoesBeforeTheMeasuredAndTheConfiguredBody) {
   EXPECT_EQ(measured, expected);
 }
 
-TEST(Calibration, WritesTheBodyBesideTheRecordingOnlyWhileTheLogIsOpen) {
+TEST(CalibrationTest, WritesTheBodyBesideTheRecordingOnlyWhileTheLogIsOpen) {
   Calibration calibration({}, 1600);
   ASSERT_TRUE(Sitting(Person(0, 3000)).Calibrate(calibration));
   const TestFile log("");
@@ -216,7 +216,7 @@ TEST(Calibration, WritesTheBodyBesideTheRecordingOnlyWhileTheLogIsOpen) {
   std::filesystem::remove(bodyFile);
 }
 
-TEST(Calibration, NobodyAndHeapsOfRectanglesAreNotMeasured) {
+TEST(CalibrationTest, NobodyAndHeapsOfRectanglesAreNotMeasured) {
   TestTrackerScene test(Person(0, 3000));
   SegmentGraph graph(true);
   Calibration calibration({}, 0);

@@ -22,7 +22,7 @@ void AddContour(Contours& contours, const std::vector<Corner>& corners, bool str
   contours.contours.push_back({first, static_cast<int>(contours.points.size()) - 1, closed, false});
 }
 
-TEST(LimbPairs, AnEdgePairsWithOneThatFacesItAcrossALimb) {
+TEST(LimbPairsTest, AnEdgePairsWithOneThatFacesItAcrossALimb) {
   struct Case {
     const char* name;
     Corner from, to;
@@ -48,7 +48,7 @@ TEST(LimbPairs, AnEdgePairsWithOneThatFacesItAcrossALimb) {
   }
 }
 
-TEST(LimbPairs, EdgesThatMeetAtTheFingertipPairByTheirOtherEnds) {
+TEST(LimbPairsTest, EdgesThatMeetAtTheFingertipPairByTheirOtherEnds) {
   Contours meeting, closing, apart;
   AddContour(meeting, {{0, 0}, {40, 400}, {80, 0}});
   AddContour(closing, {{41, 400}, {80, 0}, {0, 0}, {39, 400}}, true, true);
@@ -59,7 +59,7 @@ TEST(LimbPairs, EdgesThatMeetAtTheFingertipPairByTheirOtherEnds) {
   EXPECT_EQ(limbs.PairLimbSegments(apart).size(), 0u);
 }
 
-TEST(LimbPairs, StrongEdgesChooseFirstAndTheLosersPairAmongThemselves) {
+TEST(LimbPairsTest, StrongEdgesChooseFirstAndTheLosersPairAmongThemselves) {
   Contours contours;
   AddContour(contours, {{40, 300}, {40, 0}}, false);
   AddContour(contours, {{0, 0}, {0, 300}});

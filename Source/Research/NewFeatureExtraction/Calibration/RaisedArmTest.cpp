@@ -27,7 +27,7 @@ Contours Along(const std::vector<XnPoint3D>& corners) {
 }
 
 // The forearm stands upright at x = -450, is 80 mm wide and reaches from y = 400 to 800.
-TEST(RaisedArm, TheElbowIsOnTheBisectorOfTheCornerWithTheUpperArm) {
+TEST(RaisedArmTest, TheElbowIsOnTheBisectorOfTheCornerWithTheUpperArm) {
   struct Case {
     const char* name;
     std::vector<XnPoint3D> upperArm;

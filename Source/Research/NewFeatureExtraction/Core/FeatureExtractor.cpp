@@ -28,7 +28,7 @@ FeatureExtractor::FeatureExtractor(FeatureExtractorSharedData& shared, XnUserID 
   m_user.id = static_cast<int>(id);
   m_calibrationData.body = m_settings.bodyParameters;
   m_motionModel.settings = m_settings.motionModel;
-  if (shared.lbsModel) m_pLbs = std::make_unique<LbsStep>(*shared.lbsModel, m_settings.lbs, m_settings.SSE);
+  if (shared.lbsModel) m_pLbs = std::make_unique<LearnedSearchStage>(*shared.lbsModel, m_settings.lbs, m_settings.SSE);
   m_calibration.BeginComparison(SensorDataStore::Instance().RecordingSource(), m_user.id);
 }
 

@@ -11,7 +11,7 @@
 #include "Research/NewFeatureExtraction/BodyParts/TorsoCandidates.h"
 #include "Research/NewFeatureExtraction/Calibration/Calibration.h"
 #include "Research/NewFeatureExtraction/Core/FeatureExtractorSharedData.h"
-#include "Research/NewFeatureExtraction/LearnedSearch/LbsStep.h"
+#include "Research/NewFeatureExtraction/LearnedSearch/LearnedSearchStage.h"
 #include "Research/NewFeatureExtraction/Limbs/ArmTracker.h"
 #include "Research/NewFeatureExtraction/Limbs/HeadTracker.h"
 #include "Research/NewFeatureExtraction/Limbs/LegTracker.h"
@@ -167,7 +167,7 @@ private:
   HeadVisibility m_headVisibility;
 
   // The stages, in their order.
-  std::unique_ptr<LbsStep> m_pLbs;  // only where there is a model
+  std::unique_ptr<LearnedSearchStage> m_pLbs;  // only where there is a model
   SegmentGraph m_segmentGraph;
   Calibration m_calibration;
   HandFilter m_handFilter;

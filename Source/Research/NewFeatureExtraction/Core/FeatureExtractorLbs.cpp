@@ -23,14 +23,14 @@ void FeatureExtractor::TakeLbsSkeleton(const TrackerFrame& frame) {
 
 void FeatureExtractor::DecideHumanFromLbs(const TrackerFrame& frame) {
   switch (m_pLbs->DecideHuman(frame.id)) {
-    case LbsStep::Verdict::None:
+    case LearnedSearchStage::Verdict::None:
       break;
-    case LbsStep::Verdict::Person:
+    case LearnedSearchStage::Verdict::Person:
       m_pLbs->Accept();
       m_output.ResetToRestPose(frame.body, {0, 0, 0});
       EndCalibration(true);
       break;
-    case LbsStep::Verdict::NoPerson:
+    case LearnedSearchStage::Verdict::NoPerson:
       m_calibrationData.failureBits = CalibrationFailure::NonHuman;
       EndCalibration(false);
       m_calibrationData.failureBits = 0;

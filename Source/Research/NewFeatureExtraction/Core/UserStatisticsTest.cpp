@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(UserStatistics, MeasuresABoardAtAllResolutions) {
+TEST(UserStatisticsTest, MeasuresABoardAtAllResolutions) {
   TestTrackerScene test(Simulation::Person(0, 3000));
   Array2D<uint16_t> depth(240, 320, 4000), labels(240, 320, 0);
   depth.Fill({20, 40, 61, 81}, 2000);
@@ -22,7 +22,7 @@ TEST(UserStatistics, MeasuresABoardAtAllResolutions) {
   EXPECT_NEAR(frame.user.boundsRW.maxY, converter.ProjectiveToRealWorld(10, 20, 2000).Y, 1);
 }
 
-TEST(UserStatistics, AUserWithoutPixelsIsNowhere) {
+TEST(UserStatisticsTest, AUserWithoutPixelsIsNowhere) {
   Simulation::Person person(0, 3000);
   person.vanishes = 1;
   TestTrackerScene test(person);

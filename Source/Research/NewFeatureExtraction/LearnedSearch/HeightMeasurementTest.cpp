@@ -19,7 +19,7 @@ std::optional<float> Measure(TestTrackerScene& test) {
   return MeasureHeight(frame, TrueSkeleton(test));
 }
 
-TEST(HeightMeasurement, GivesTheHeightOfSomebodyWhoStands) {
+TEST(HeightMeasurementTest, GivesTheHeightOfSomebodyWhoStands) {
   for (const float height : {1250.0f, 1750.0f, 1950.0f}) {
     TestTrackerScene test(Person(200, 3300, height));
     test.scene.camera.pitch = -3;
@@ -27,7 +27,7 @@ TEST(HeightMeasurement, GivesTheHeightOfSomebodyWhoStands) {
   }
 }
 
-TEST(HeightMeasurement, RefusesWhatWouldGiveAWrongHeight) {
+TEST(HeightMeasurementTest, RefusesWhatWouldGiveAWrongHeight) {
   Pose kneesBent, handAtHead;
   kneesBent.legs[Left] = kneesBent.legs[Right] = {{0, -0.85f, 0.53f}, {0, -0.85f, -0.53f}};
   handAtHead.arms[Left] = {{0.6f, 0.8f, 0}, {-0.4f, 0.9f, 0}};
@@ -43,7 +43,7 @@ TEST(HeightMeasurement, RefusesWhatWouldGiveAWrongHeight) {
   EXPECT_EQ(MeasureHeight(frame, skeleton), std::nullopt) << "a head on the shoulder, as the real one is cut off";
 }
 
-TEST(HeightMeasurement, AHoleInTheHeadIsNotItsTop) {
+TEST(HeightMeasurementTest, AHoleInTheHeadIsNotItsTop) {
   TestTrackerScene test(Person(0, 3300));
   const WorldPointConverter& converter = *test.Show(0).levels[QVGA].converter;
   PoseWithOrientations skeleton = TrueSkeleton(test);
@@ -60,7 +60,7 @@ TEST(HeightMeasurement, AHoleInTheHeadIsNotItsTop) {
   EXPECT_EQ(MeasureHeight(test.Show(depth, picture.labels), skeleton), std::nullopt);
 }
 
-TEST(HeightMeasurement, TheSolesStandInForAFloorThatIsMissingOrElsewhere) {
+TEST(HeightMeasurementTest, TheSolesStandInForAFloorThatIsMissingOrElsewhere) {
   TestTrackerScene test(Person(0, 3300));
   const TrackerFrame shown = test.Show(0);
   PoseWithOrientations skeleton = TrueSkeleton(test);
@@ -80,7 +80,7 @@ TEST(HeightMeasurement, TheSolesStandInForAFloorThatIsMissingOrElsewhere) {
   EXPECT_EQ(measureOn({}), std::nullopt);
 }
 
-TEST(CalibrationHistory, AnswersFromEightMeasurementsOnAndForgetsOldOnes) {
+TEST(CalibrationHistoryTest, AnswersFromEightMeasurementsOnAndForgetsOldOnes) {
   TestTrackerScene test(Person(0, 3300, 1400));
   CalibrationHistory history;
   const auto add = [&](int count) {

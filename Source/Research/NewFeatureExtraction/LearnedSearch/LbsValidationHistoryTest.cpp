@@ -20,7 +20,7 @@ Person Walker() {
   return Person(0, 3500).Take(pose, 30);
 }
 
-class LbsValidation : public testing::Test {
+class LbsValidationTest : public testing::Test {
 protected:
   PoseWithOrientations Skeleton(const std::function<void(SkeletonPose&)>& change = [](SkeletonPose&) {}) const {
     PoseWithOrientations skeleton;
@@ -40,7 +40,7 @@ protected:
   LbsValidationHistory history;
 };
 
-TEST_F(LbsValidation, EachMeasureRefusesItsOwnKindOfNonsense) {
+TEST_F(LbsValidationTest, EachMeasureRefusesItsOwnKindOfNonsense) {
   const auto kickBack = [](SkeletonPose& pose) {
     LimbPose& leg = pose.legs[RightSide];
     leg.middle = leg.root + XnVector3D{0, 50, 400}, leg.end = leg.root + XnVector3D{0, 100, 800};
@@ -74,7 +74,7 @@ TEST_F(LbsValidation, EachMeasureRefusesItsOwnKindOfNonsense) {
   }
 }
 
-TEST_F(LbsValidation, APieceOfAWallIsFlatAndHasTooWideAHead) {
+TEST_F(LbsValidationTest, APieceOfAWallIsFlatAndHasTooWideAHead) {
   const PoseWithOrientations skeleton = Skeleton();
   const Measures person = MeasureSkeleton(frame, skeleton);
   EXPECT_EQ(person.m_fThickness, 1);
@@ -90,7 +90,7 @@ TEST_F(LbsValidation, APieceOfAWallIsFlatAndHasTooWideAHead) {
   EXPECT_EQ(measurePiece(64).m_fHead, 0);
 }
 
-TEST_F(LbsValidation, APersonTakesTenFramesOfWhichEightAreGood) {
+TEST_F(LbsValidationTest, APersonTakesTenFramesOfWhichEightAreGood) {
   Add(Skeleton(), 9);
   EXPECT_FALSE(history.IsConsistentlyValid());
   Add(Skeleton(), 1);
@@ -104,7 +104,7 @@ TEST_F(LbsValidation, APersonTakesTenFramesOfWhichEightAreGood) {
   EXPECT_TRUE(history.IsConsistentlyValid());
 }
 
-TEST_F(LbsValidation, OutputStandsWhileOneFrameInTenIsPlausible) {
+TEST_F(LbsValidationTest, OutputStandsWhileOneFrameInTenIsPlausible) {
   Add(Skeleton(HangHead), 9);
   EXPECT_TRUE(history.IsRecentOutputValid()) << "too few to tell";
   Add(Skeleton(), 1);
@@ -113,7 +113,7 @@ TEST_F(LbsValidation, OutputStandsWhileOneFrameInTenIsPlausible) {
   EXPECT_FALSE(history.IsRecentOutputValid());
 }
 
-TEST_F(LbsValidation, ATorsoThatJumpsAboutIsNoPerson) {
+TEST_F(LbsValidationTest, ATorsoThatJumpsAboutIsNoPerson) {
   const PoseWithOrientations back = Skeleton([](SkeletonPose& pose) {
     for (const int side : BothSides)
       pose.arms[side].root.Z += 130, pose.legs[side].root.Z += 130;
@@ -125,7 +125,7 @@ TEST_F(LbsValidation, ATorsoThatJumpsAboutIsNoPerson) {
   EXPECT_FALSE(history.IsConsistentlyValid());
 }
 
-TEST_F(LbsValidation, LessIsAskedOfSomebodyWhoIsSeenFromTheSide) {
+TEST_F(LbsValidationTest, LessIsAskedOfSomebodyWhoIsSeenFromTheSide) {
   Add(Skeleton(
           [](SkeletonPose& pose) { pose.head = Midpoint(pose.arms[0].root, pose.arms[1].root), pose.head.Y += 65; }),
       20);

@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(LearnedBodySizes, TakesTheBestSourceThatThereIs) {
+TEST(LearnedBodySizesTest, TakesTheBestSourceThatThereIs) {
   constexpr float OwnThigh = 400, Share = BodyProportions::UpperLegLength;
   const struct {
     const char* what;
@@ -31,7 +31,7 @@ TEST(LearnedBodySizes, TakesTheBestSourceThatThereIs) {
   }
 }
 
-TEST(LearnedBodySizes, NoLengthBecomesZeroOrNegative) {
+TEST(LearnedBodySizesTest, NoLengthBecomesZeroOrNegative) {
   BodyParameters body;
   EstimateBodyParametersFromLbs({.fixed = true, .bodyHeight = 1800}, std::nullopt, body);
   EXPECT_GT(body.shoulderWidth, 0);

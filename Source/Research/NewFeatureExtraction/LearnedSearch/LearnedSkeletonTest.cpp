@@ -20,7 +20,7 @@ PerJoint<LbsJoint> JointsOf(const SkeletonPose& pose) {
   return joints;
 }
 
-TEST(LearnedSkeleton, HasTheTorsoOfItsCornersAndDoubtsWhatHangsOnADoubtfulJoint) {
+TEST(LearnedSkeletonTest, HasTheTorsoOfItsCornersAndDoubtsWhatHangsOnADoubtfulJoint) {
   TestTrackerScene test(Person(300, 3000).Turn(40).Wait(30));
   test.Show(40);
   const SkeletonPose truth = test.TruePose();
@@ -36,7 +36,7 @@ TEST(LearnedSkeleton, HasTheTorsoOfItsCornersAndDoubtsWhatHangsOnADoubtfulJoint)
   EXPECT_EQ(confidences(pose.legs[LeftSide]), (std::array{1.0f, 1.0f}));
 }
 
-TEST(LearnedSkeleton, TheTorsoIsMeasuredOnlyInFullAndFrontalView) {
+TEST(LearnedSkeletonTest, TheTorsoIsMeasuredOnlyInFullAndFrontalView) {
   Pose handOnChest = Psi();
   handOnChest.arms[Right] = {{0.5f, -0.7f, 0.5f}, {-1, 0, 0.2f}};
   const struct {

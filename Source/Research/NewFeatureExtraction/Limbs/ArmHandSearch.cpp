@@ -14,59 +14,59 @@ constexpr float HandRadiusMm = 120;
 constexpr int ContactGapMm = 40;
 constexpr int MaxContactsOfFreeHand = 2;
 
-std::optional<XnPoint3D> TrackHandByWeightedMean(const ArmSearch& search) {
-  const PreviousLimb& previous = search.arm.previous;
-  return FindOutermostPoint(search, search.motion.end.segment, previous.end, previous.lowerLine.direction);
+std::optional<XnPoint3D> TrackHandByWeightedMean(const ArmInput& input) {
+  const PreviousLimb& previous = input.arm.previous;
+  return FindOutermostPoint(input, input.motion.end.segment, previous.end, previous.lowerLine.direction);
 }
 
 // Whether the neighbour of a forearm's pixel is the picture's border, or something else that does not lie behind it.
-bool IsContact(const ArmSearch& search, int x, int y, int forearmDepth) {
-  if (!search.level.depth.Contains(x, y)) return true;
-  const int depth = search.level.depth(x, y);
+bool IsContact(const ArmInput& input, int x, int y, int forearmDepth) {
+  if (!input.level.depth.Contains(x, y)) return true;
+  const int depth = input.level.depth(x, y);
   if (depth == 0 || depth > forearmDepth + ContactGapMm) return false;
-  if (search.level.labels(x, y) != search.userId) return true;
-  const BodyLabel label = search.labels.At(x, y);
-  return label < BodyLabel::Unknown && !search.ownLabels.Contains(label);
+  if (input.level.labels(x, y) != input.userId) return true;
+  const BodyLabel label = input.labels.At(x, y);
+  return label < BodyLabel::Unknown && !input.ownLabels.Contains(label);
 }
 
-bool IsHandFree(const ArmSearch& search, const XnPoint3D& hand) {
-  const Rect2D window = SegmentImageBox(*search.level.converter, {hand, hand}, HandRadiusMm);
+bool IsHandFree(const ArmInput& input, const XnPoint3D& hand) {
+  const Rect2D window = SegmentImageBox(*input.level.converter, {hand, hand}, HandRadiusMm);
   const int nearest = Truncate(hand.Z - HandRadiusMm), farthest = Truncate(hand.Z + HandRadiusMm);
 
   int contacts = 0;
-  for (const ArmPixel& pixel : search.points.pixels) {
+  for (const ArmPixel& pixel : input.points.pixels) {
     const int depth = pixel.rounded.Z;
     if (!pixel.onForearm || !window.Contains(pixel.x, pixel.y) || depth < nearest || depth > farthest) continue;
     for (const Pixel step : {Pixel{-1, 0}, Pixel{1, 0}, Pixel{0, -1}, Pixel{0, 1}})
-      contacts += IsContact(search, pixel.x + step.x, pixel.y + step.y, depth);
+      contacts += IsContact(input, pixel.x + step.x, pixel.y + step.y, depth);
   }
   return contacts <= MaxContactsOfFreeHand;
 }
 
 }  // namespace
 
-std::optional<XnPoint3D> ArmHandSearch::TrackHand(const ArmSearch& search) {
+std::optional<XnPoint3D> ArmHandSearch::TrackHand(const ArmInput& input) {
   std::optional<XnPoint3D> hand;
-  if (search.settings.handTrackingMethod == WeightedMeanFirst) hand = TrackHandByWeightedMean(search);
-  if (!hand) hand = TrackHandByMeanShift(search);
+  if (input.settings.handTrackingMethod == WeightedMeanFirst) hand = TrackHandByWeightedMean(input);
+  if (!hand) hand = TrackHandByMeanShift(input);
 
   const OcclusionProbes ahead{.pattern = OcclusionProbes::Ahead,
-                              .direction = search.arm.previous.lowerLine.direction,
-                              .testOffUser = search.arm.endFromTracking};
-  return hand && search.IsUnoccluded(*hand, ahead) && IsHandFree(search, *hand) ? hand : std::nullopt;
+                              .direction = input.arm.previous.lowerLine.direction,
+                              .testOffUser = input.arm.endFromTracking};
+  return hand && input.IsUnoccluded(*hand, ahead) && IsHandFree(input, *hand) ? hand : std::nullopt;
 }
 
-std::optional<XnPoint3D> ArmHandSearch::TrackHandByMeanShift(const ArmSearch& search) {
-  std::optional<XnPoint3D> hand = ApproximateHand(search);
-  for (int i = 0; hand && i < search.settings.handTrackingMaxIterations; ++i)
-    hand = FindOutermostPoint(search, {*hand, *hand}, *hand, search.arm.previous.lowerLine.direction);
+std::optional<XnPoint3D> ArmHandSearch::TrackHandByMeanShift(const ArmInput& input) {
+  std::optional<XnPoint3D> hand = ApproximateHand(input);
+  for (int i = 0; hand && i < input.settings.handTrackingMaxIterations; ++i)
+    hand = FindOutermostPoint(input, {*hand, *hand}, *hand, input.arm.previous.lowerLine.direction);
   return hand;
 }
 
 // Cuts the forearm into slices and takes the middle of the one from which on there is a hand's area up to the tip.
-std::optional<XnPoint3D> ArmHandSearch::ApproximateHand(const ArmSearch& search) {
-  const Line3D<float> axis{search.arm.previous.end, search.arm.previous.lowerLine.direction};
-  auto forearm = search.points.pixels | std::views::filter(&ArmPixel::onForearm);
+std::optional<XnPoint3D> ArmHandSearch::ApproximateHand(const ArmInput& input) {
+  const Line3D<float> axis{input.arm.previous.end, input.arm.previous.lowerLine.direction};
+  auto forearm = input.points.pixels | std::views::filter(&ArmPixel::onForearm);
 
   float lowest = std::numeric_limits<float>::max(), highest = -lowest;
   for (const ArmPixel& pixel : forearm) {
@@ -75,7 +75,7 @@ std::optional<XnPoint3D> ArmHandSearch::ApproximateHand(const ArmSearch& search)
   }
   if (highest < lowest || highest - lowest < 1e-8f) return std::nullopt;
 
-  const float binSize = search.settings.approximateHandBinSize;
+  const float binSize = input.settings.approximateHandBinSize;
   const int binCount = std::max(1, Truncate(std::ceil((highest - lowest) / binSize)));
   const float start = lowest - (binSize * static_cast<float>(binCount) - (highest - lowest)) / 2;
   m_bins.assign(binCount, {});
@@ -85,9 +85,9 @@ std::optional<XnPoint3D> ArmHandSearch::ApproximateHand(const ArmSearch& search)
     bin.sum += point, ++bin.count;
   }
 
-  const float pixelSize = search.level.converter->PixelSizeFactor() * axis.GetPoint(highest).Z;
+  const float pixelSize = input.level.converter->PixelSizeFactor() * axis.GetPoint(highest).Z;
   if (pixelSize == 0) return std::nullopt;
-  const float minCount = search.settings.approximateHandMinAreaRW / (pixelSize * pixelSize);
+  const float minCount = input.settings.approximateHandMinAreaRW / (pixelSize * pixelSize);
   float count = 0;
   for (const Bin& bin : m_bins | std::views::reverse) {
     count += bin.count;

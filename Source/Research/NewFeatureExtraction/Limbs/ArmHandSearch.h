@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "Research/NewFeatureExtraction/Limbs/ArmSearch.h"
+#include "Research/NewFeatureExtraction/Limbs/ArmInput.h"
 
 // Follows a hand to the end of its forearm.
 class ArmHandSearch {
@@ -11,7 +11,7 @@ public:
   ArmHandSearch() { m_bins.reserve(256); }
 
   // Nothing when that end is hidden or touches something, since it is then no sign of the hand.
-  std::optional<XnPoint3D> TrackHand(const ArmSearch& search);
+  std::optional<XnPoint3D> TrackHand(const ArmInput& input);
 
 private:
   struct Bin {
@@ -19,8 +19,8 @@ private:
     float count = 0;
   };
 
-  std::optional<XnPoint3D> TrackHandByMeanShift(const ArmSearch& search);
-  std::optional<XnPoint3D> ApproximateHand(const ArmSearch& search);
+  std::optional<XnPoint3D> TrackHandByMeanShift(const ArmInput& input);
+  std::optional<XnPoint3D> ApproximateHand(const ArmInput& input);
 
   std::vector<Bin> m_bins;
 };

@@ -30,48 +30,48 @@ bool IsElongated(const ZoPrincipalAxes& axes, float forearmLength) {
          static_cast<float>(across) * MinElongation <= static_cast<float>(along);
 }
 
-std::optional<ArmLine> FitLine(const ArmSearch& search, bool ofForearm) {
-  const LineFitAccumulator& moments = ofForearm ? search.points.forearm : search.points.upperArm;
+std::optional<ArmLine> FitLine(const ArmInput& input, bool ofForearm) {
+  const LineFitAccumulator& moments = ofForearm ? input.points.forearm : input.points.upperArm;
   if (moments.count < MinPointCount) return std::nullopt;
   const ZoPrincipalAxes axes = ZoPrincipalAxes::Compute(moments);
-  if (!IsElongated(axes, search.body.lowerArmLength)) return std::nullopt;
+  if (!IsElongated(axes, input.body.lowerArmLength)) return std::nullopt;
 
-  const Line3D<float>& before = ofForearm ? search.arm.previous.lowerLine : search.arm.previous.upperLine;
+  const Line3D<float>& before = ofForearm ? input.arm.previous.lowerLine : input.arm.previous.upperLine;
   Line3D<float> line{moments.Mean(), GetColumn(axes.axes, 0)};
   Line3DFP lineFP = ToWholeNumbers(line);
   if (lineFP.ProjectOnDirection(ToFixedPoint(before.direction, DirectionBits)) < 0)
     line.direction = -line.direction, lineFP.direction = -lineFP.direction;
 
   int32_t start = std::numeric_limits<int32_t>::max(), end = std::numeric_limits<int32_t>::min();
-  for (const ArmPixel& pixel : search.points.pixels) {
+  for (const ArmPixel& pixel : input.points.pixels) {
     if (pixel.onForearm != ofForearm) continue;
     const int32_t place = PlaceOn(lineFP, pixel.rounded);
     start = std::min(start, place), end = std::max(end, place);
   }
-  if (end - start < Truncate(MinExtent * search.body.lowerArmLength)) return std::nullopt;
+  if (end - start < Truncate(MinExtent * input.body.lowerArmLength)) return std::nullopt;
   return ArmLine{line, axes.variances[0], static_cast<float>(start), static_cast<float>(end)};
 }
 
 // It did so in the last pose, or will if the hand moves on.
-bool IsForearmFacingSensor(const ArmSearch& search, int32_t facingSensorCosineQ15) {
-  if (search.arm.forearmFacingSensor) return true;
-  const Vector3DFP elbow = Truncate(search.arm.previous.middle);
-  const Vector3DFP hand = Truncate(search.motion.end.segment.end);
+bool IsForearmFacingSensor(const ArmInput& input, int32_t facingSensorCosineQ15) {
+  if (input.arm.forearmFacingSensor) return true;
+  const Vector3DFP elbow = Truncate(input.arm.previous.middle);
+  const Vector3DFP hand = Truncate(input.motion.end.segment.end);
   return RoundShift(Dot(UnitVector(hand - elbow, 15), UnitVector(-elbow, 15)), 15) > facingSensorCosineQ15;
 }
 
 }  // namespace
 
-std::optional<ArmLine> FitUpperArmLine(const ArmSearch& search) {
-  return FitLine(search, false);
+std::optional<ArmLine> FitUpperArmLine(const ArmInput& input) {
+  return FitLine(input, false);
 }
 
-std::optional<ArmLine> FitForearmLine(const ArmSearch& search, const std::optional<XnPoint3D>& trackedHand,
+std::optional<ArmLine> FitForearmLine(const ArmInput& input, const std::optional<XnPoint3D>& trackedHand,
                                       int32_t facingSensorCosineQ15) {
-  const std::optional<ArmLine> forearm = FitLine(search, true);
-  if (!forearm || !trackedHand || !IsForearmFacingSensor(search, facingSensorCosineQ15)) return forearm;
+  const std::optional<ArmLine> forearm = FitLine(input, true);
+  if (!forearm || !trackedHand || !IsForearmFacingSensor(input, facingSensorCosineQ15)) return forearm;
   const int32_t reach = PlaceOn(ToWholeNumbers(forearm->line), Truncate(*trackedHand)) - Truncate(forearm->start);
-  return reach >= Truncate(MinReachOfHand * search.arm.lowerLength) ? forearm : std::nullopt;
+  return reach >= Truncate(MinReachOfHand * input.arm.lowerLength) ? forearm : std::nullopt;
 }
 
 XnVector3D DirectionThrough(const LineFitAccumulator& points, const XnPoint3D& joint, const XnVector3D& roughly) {

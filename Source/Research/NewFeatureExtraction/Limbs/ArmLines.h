@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "Research/NewFeatureExtraction/Limbs/ArmSearch.h"
+#include "Research/NewFeatureExtraction/Limbs/ArmInput.h"
 
 // The line through the points of an upper arm or a forearm. It points towards the hand.
 struct ArmLine {
@@ -13,9 +13,9 @@ struct ArmLine {
 };
 
 // Nothing unless the points form something long and thin.
-std::optional<ArmLine> FitUpperArmLine(const ArmSearch& search);
+std::optional<ArmLine> FitUpperArmLine(const ArmInput& input);
 // Of a forearm that points at the camera little is seen. Its line counts only if it leads up to the tracked hand.
-std::optional<ArmLine> FitForearmLine(const ArmSearch& search, const std::optional<XnPoint3D>& trackedHand,
+std::optional<ArmLine> FitForearmLine(const ArmInput& input, const std::optional<XnPoint3D>& trackedHand,
                                       int32_t facingSensorCosineQ15);
 
 // The direction of the best line through the points and a joint, roughly the same way as another.

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Research/NewFeatureExtraction/Limbs/ArmSearch.h"
+#include "Research/NewFeatureExtraction/Limbs/ArmInput.h"
 #include "Research/NewFeatureExtraction/Limbs/ArmVisibility.h"
 
 namespace {

@@ -9,30 +9,30 @@ namespace {
 constexpr XnPoint3D NotFound{0, 0, 0};
 constexpr float MaxForearmRecession = 0.5f;  // z of its direction, 60 degrees off the view, for keeping a constraint
 
-std::optional<XnPoint3D> FindElbowOfHand(const ArmSearch& search, const std::optional<ArmLine>& forearm,
+std::optional<XnPoint3D> FindElbowOfHand(const ArmInput& input, const std::optional<ArmLine>& forearm,
                                          const XnPoint3D& hand) {
-  std::optional<XnPoint3D> elbow = SearchElbowByVoting(search, forearm, hand);
-  if (!elbow && forearm) elbow = ElbowFromHand(search, hand);
-  return elbow ? elbow : UnmovedElbow(search);
+  std::optional<XnPoint3D> elbow = SearchElbowByVoting(input, forearm, hand);
+  if (!elbow && forearm) elbow = ElbowFromHand(input, hand);
+  return elbow ? elbow : UnmovedElbow(input);
 }
 
-std::optional<XnPoint3D> EstimateElbow(const ArmSearch& search, const std::optional<ArmLine>& forearm) {
+std::optional<XnPoint3D> EstimateElbow(const ArmInput& input, const std::optional<ArmLine>& forearm) {
   if (forearm)
-    if (const std::optional<XnPoint3D> elbow = EstimateElbowByBend(search, *forearm)) return elbow;
-  if (FitUpperArmLine(search)) return ElbowFromUpperArmLine(search);
-  return forearm ? ElbowFromForearmLine(search, *forearm) : std::nullopt;
+    if (const std::optional<XnPoint3D> elbow = EstimateElbowByBend(input, *forearm)) return elbow;
+  if (FitUpperArmLine(input)) return ElbowFromUpperArmLine(input);
+  return forearm ? ElbowFromForearmLine(input, *forearm) : std::nullopt;
 }
 
-void UpdateSideState(const ArmSearch& search, TrackedArm& arm) {
+void UpdateSideState(const ArmInput& input, TrackedArm& arm) {
   if (arm.root.Z == 0 || arm.middle.Z == 0 || arm.end.Z == 0) {
     arm.elbowConstraintActive = false;
-    arm.state = search.settings.allowLostArms ? LimbState::Held : LimbState::Lost;
+    arm.state = input.settings.allowLostArms ? LimbState::Held : LimbState::Lost;
     return;
   }
 
-  arm.upperArmVisibility = SegmentVisibility(search.level, search.labels, search.ownLabels, arm.root, arm.middle);
-  arm.forearmVisibility = SegmentVisibility(search.level, search.labels, search.ownLabels, arm.middle, arm.end);
-  arm.middleVisibility = JointVisibility(search.level, &search.labels, search.ownLabels, ToFixedPoint(arm.middle, 0));
+  arm.upperArmVisibility = SegmentVisibility(input.level, input.labels, input.ownLabels, arm.root, arm.middle);
+  arm.forearmVisibility = SegmentVisibility(input.level, input.labels, input.ownLabels, arm.middle, arm.end);
+  arm.middleVisibility = JointVisibility(input.level, &input.labels, input.ownLabels, ToFixedPoint(arm.middle, 0));
   const bool isInView = arm.upperArmVisibility == LimbVisibility::Full || arm.forearmVisibility == LimbVisibility::Full;
   if (!isInView || Normalize3(arm.end - arm.middle).Z > MaxForearmRecession) arm.elbowConstraintActive = false;
   arm.state = LimbState::Tracked;
@@ -57,24 +57,24 @@ void ArmTracker::Update(const TrackerFrame& frame, const SkeletonPose& previous,
     if (arm.state == LimbState::Lost) continue;
     if (previous.arms[side].present) arm.previous = CopyPreviousLimb(previous.torso, previous.arms[side]);
 
-    const ArmSearch search{.settings = m_settings,
-                           .body = frame.body,
-                           .level = level,
-                           .silhouetteLevel = frame.levels[frame.levels.distanceTransformRes],
-                           .labels = labels.coarse,
-                           .userId = frame.user.id,
-                           .ownLabels = LimbLabels::Arm(side),
-                           .points = m_points[side],
-                           .motion = motion.arms[side],
-                           .maxElbowDeviationSpeed = motion.settings.maxElbowDeviationSpeed,
-                           .arm = arm};
-    TrackSide(search, arm);
-    UpdateSideState(search, arm);
+    const ArmInput input{.settings = m_settings,
+                         .body = frame.body,
+                         .level = level,
+                         .silhouetteLevel = frame.levels[frame.levels.distanceTransformRes],
+                         .labels = labels.coarse,
+                         .userId = frame.user.id,
+                         .ownLabels = LimbLabels::Arm(side),
+                         .points = m_points[side],
+                         .motion = motion.arms[side],
+                         .maxElbowDeviationSpeed = motion.settings.maxElbowDeviationSpeed,
+                         .arm = arm};
+    TrackSide(input, arm);
+    UpdateSideState(input, arm);
   }
 }
 
-void ArmTracker::TrackSide(const ArmSearch& search, TrackedArm& arm) {
-  const std::optional<XnPoint3D> hand = m_handSearch.TrackHand(search);
+void ArmTracker::TrackSide(const ArmInput& input, TrackedArm& arm) {
+  const std::optional<XnPoint3D> hand = m_handSearch.TrackHand(input);
   arm.root = arm.previous.root;
   arm.middle = arm.end = NotFound;
   arm.endObserved = true;
@@ -82,26 +82,25 @@ void ArmTracker::TrackSide(const ArmSearch& search, TrackedArm& arm) {
   arm.middleTracked = false;
   if (arm.state == LimbState::Held && !hand) return;  // only its hand brings an arm back
 
-  const std::optional<ArmLine> forearm = FitForearmLine(search, hand, m_nFacingSensorCosineQ15);
+  const std::optional<ArmLine> forearm = FitForearmLine(input, hand, m_nFacingSensorCosineQ15);
   if (hand && m_settings.useTrackedHand) {
     arm.end = *hand;
-    arm.middle = FindElbowOfHand(search, forearm, *hand).value_or(NotFound);
+    arm.middle = FindElbowOfHand(input, forearm, *hand).value_or(NotFound);
   } else {
-    TrackWithoutHand(search, forearm, arm);
+    TrackWithoutHand(input, forearm, arm);
   }
 }
 
 // The elbow comes first, and the hand lies a forearm's length from it.
-void ArmTracker::TrackWithoutHand(const ArmSearch& search, const std::optional<ArmLine>& forearm,
-                                  TrackedArm& arm) const {
+void ArmTracker::TrackWithoutHand(const ArmInput& input, const std::optional<ArmLine>& forearm, TrackedArm& arm) const {
   std::optional<XnPoint3D> elbow;
-  if (m_settings.useTrackedElbow) elbow = TrackElbow(search, m_fElbowTrackingCosine);
+  if (m_settings.useTrackedElbow) elbow = TrackElbow(input, m_fElbowTrackingCosine);
   arm.middleTracked = elbow.has_value();
-  if (!elbow) elbow = EstimateElbow(search, forearm);
+  if (!elbow) elbow = EstimateElbow(input, forearm);
   if (!elbow) return;
 
   const XnVector3D direction = forearm
-                                   ? DirectionThrough(search.points.forearm, *elbow, arm.previous.lowerLine.direction)
+                                   ? DirectionThrough(input.points.forearm, *elbow, arm.previous.lowerLine.direction)
                                    : Normalize3(arm.previous.end - *elbow);
   arm.middle = *elbow;
   arm.end = *elbow + direction * arm.lowerLength;

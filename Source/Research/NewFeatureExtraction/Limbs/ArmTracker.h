@@ -38,8 +38,8 @@ public:
   }
 
 private:
-  void TrackSide(const ArmSearch& search, TrackedArm& arm);
-  void TrackWithoutHand(const ArmSearch& search, const std::optional<ArmLine>& forearm, TrackedArm& arm) const;
+  void TrackSide(const ArmInput& input, TrackedArm& arm);
+  void TrackWithoutHand(const ArmInput& input, const std::optional<ArmLine>& forearm, TrackedArm& arm) const;
 
   ArmTrackerSettings m_settings;
   int32_t m_nFacingSensorCosineQ15;

@@ -81,7 +81,7 @@ struct ArmRig {
   ArmTracker tracker;
 };
 
-TEST(ArmTracker, FollowsMovingArms) {
+TEST(ArmTrackerTest, FollowsMovingArms) {
   const struct {
     const char* name;
     Person person;
@@ -117,7 +117,7 @@ TEST(ArmTracker, FollowsMovingArms) {
   }
 }
 
-TEST(ArmTracker, TracksOnlyTheElbowOfABentArm) {
+TEST(ArmTrackerTest, TracksOnlyTheElbowOfABentArm) {
   for (const auto& [arm, isTracked] : {std::pair{Raised, true}, {Level, false}, {{{1, 0, 0}, {1, 0.7f, 0}}, false}}) {
     ArmRig rig(Holding(arm), {.useTrackedHand = false, .useTrackedElbow = true});
     rig.Track(FirstFrame + 1);
@@ -126,7 +126,7 @@ TEST(ArmTracker, TracksOnlyTheElbowOfABentArm) {
   }
 }
 
-TEST(ArmTracker, DoesNotTrackAnElbowAtTheEdgeOfSomethingInFront) {
+TEST(ArmTrackerTest, DoesNotTrackAnElbowAtTheEdgeOfSomethingInFront) {
   ArmRig rig(Holding(Raised), {.useTrackedHand = false, .useTrackedElbow = true});
   rig.person.scene.boxes.push_back({.x = 520, .z = 2000, .width = 300, .height = 1400, .depth = 20});
   rig.Track(FirstFrame + 1);
@@ -134,7 +134,7 @@ TEST(ArmTracker, DoesNotTrackAnElbowAtTheEdgeOfSomethingInFront) {
   EXPECT_TRUE(rig.Arm(LeftSide).middleTracked);
 }
 
-TEST(ArmTracker, ClampsATrackedElbowAlongTheUpperArm) {
+TEST(ArmTrackerTest, ClampsATrackedElbowAlongTheUpperArm) {
   constexpr float LengthBefore = 250;
   const struct {
     float bodyLength;
@@ -155,7 +155,7 @@ TEST(ArmTracker, ClampsATrackedElbowAlongTheUpperArm) {
   }
 }
 
-TEST(ArmTracker, FindsTheElbowBehindAForearmThatPointsAtTheCamera) {
+TEST(ArmTrackerTest, FindsTheElbowBehindAForearmThatPointsAtTheCamera) {
   ArmRig rig(Holding({{1, -0.5f, 0}, {-0.16f, -0.18f, 1}}));
   EXPECT_TRUE(rig.Arm().forearmFacingSensor);
   for (int i = 1; i <= 10; ++i)
@@ -165,7 +165,7 @@ TEST(ArmTracker, FindsTheElbowBehindAForearmThatPointsAtTheCamera) {
   EXPECT_LT(rig.ElbowError(), 120);
 }
 
-TEST(ArmTracker, KnowsAForearmThatPointsAtTheCameraWithHysteresis) {
+TEST(ArmTrackerTest, KnowsAForearmThatPointsAtTheCameraWithHysteresis) {
   ArmRig rig(Holding(Raised));
   const TrackerFrame frame = rig.Track(FirstFrame + 1);
   SkeletonPose pose = rig.person.TruePose();
@@ -179,7 +179,7 @@ TEST(ArmTracker, KnowsAForearmThatPointsAtTheCameraWithHysteresis) {
   }
 }
 
-TEST(ArmTracker, EstimatesAHandThatItCannotSee) {
+TEST(ArmTrackerTest, EstimatesAHandThatItCannotSee) {
   const struct {
     float hiddenFromX;  // at the screen's distance
     bool isObserved;
@@ -198,13 +198,13 @@ TEST(ArmTracker, EstimatesAHandThatItCannotSee) {
   }
 }
 
-TEST(ArmTracker, DoesNotTrackAHandThatLiesOnTheBody) {
+TEST(ArmTrackerTest, DoesNotTrackAHandThatLiesOnTheBody) {
   ArmRig rig(Holding({{0.2f, -1, 0.3f}, {-1, 0.1f, 0.1f}}));
   rig.Track(FirstFrame + 1);
   EXPECT_FALSE(rig.Arm().endTracked);
 }
 
-TEST(ArmTracker, HoldsAHiddenArmUntilItsHandIsBack) {
+TEST(ArmTrackerTest, HoldsAHiddenArmUntilItsHandIsBack) {
   for (const bool allowLostArms : {true, false}) {
     ArmRig rig(Holding(Raised), {.allowLostArms = allowLostArms});
     rig.person.scene.boxes.push_back({.x = 480, .z = 2000, .width = 700, .height = 2000, .depth = 20});
@@ -218,7 +218,7 @@ TEST(ArmTracker, HoldsAHiddenArmUntilItsHandIsBack) {
   }
 }
 
-TEST(ArmTracker, AHeldArmIsNotBackWhileItsHandLiesOnTheBody) {
+TEST(ArmTrackerTest, AHeldArmIsNotBackWhileItsHandLiesOnTheBody) {
   ArmRig rig(Holding({{0.2f, -1, 0.3f}, {-1, 0.1f, 0.1f}}));
   rig.person.scene.boxes.push_back({.x = 0, .z = 2000, .width = 1200, .height = 1400, .depth = 20});
   rig.Accept(rig.Track(FirstFrame + 1));
@@ -229,7 +229,7 @@ TEST(ArmTracker, AHeldArmIsNotBackWhileItsHandLiesOnTheBody) {
   EXPECT_EQ(rig.Arm().state, LimbState::Held);
 }
 
-TEST(ArmTracker, RunsAfterAResetOnlyWhenStarted) {
+TEST(ArmTrackerTest, RunsAfterAResetOnlyWhenStarted) {
   ArmRig rig(Holding(Raised));
   rig.tracker = ArmTracker({}, QQQVGA);
   rig.Track(FirstFrame + 1);
@@ -241,7 +241,7 @@ TEST(ArmTracker, RunsAfterAResetOnlyWhenStarted) {
   EXPECT_LT(rig.ElbowError(), 110);
 }
 
-TEST(ArmTracker, ConstrainsTheTorsoOnlyByAnElbowWellAwayFromIt) {
+TEST(ArmTrackerTest, ConstrainsTheTorsoOnlyByAnElbowWellAwayFromIt) {
   const Person person = Holding(Raised).Take({}, 20);
   ArmRig rig(person);
   EXPECT_FALSE(rig.Arm().elbowConstraintActive);
@@ -254,7 +254,7 @@ TEST(ArmTracker, ConstrainsTheTorsoOnlyByAnElbowWellAwayFromIt) {
   EXPECT_FALSE(rig.Arm().elbowConstraintActive);
 }
 
-TEST(ArmTracker, AnArmThatJumpsDoesNotConstrainTheTorso) {
+TEST(ArmTrackerTest, AnArmThatJumpsDoesNotConstrainTheTorso) {
   ArmRig rig(Holding(Raised));
   rig.Accept(rig.Track(FirstFrame + 1));
   const TrackerFrame frame = rig.Track(FirstFrame + 2);
@@ -267,7 +267,7 @@ TEST(ArmTracker, AnArmThatJumpsDoesNotConstrainTheTorso) {
   }
 }
 
-TEST(ArmTracker, GivesFiniteJointsForAnyPictureAndPose) {
+TEST(ArmTrackerTest, GivesFiniteJointsForAnyPictureAndPose) {
   std::mt19937 random(1);
   const auto between = [&](float low, float high) { return std::uniform_real_distribution(low, high)(random); };
   for (const ArmTrackerSettings& settings : {ArmTrackerSettings{},

@@ -7,7 +7,7 @@ namespace {
 // A level forearm of 400 mm, 2 m away: in row 60, from column 66 to 94.
 constexpr XnPoint3D Elbow{-200, 0, 2000}, Hand{200, 0, 2000};
 
-TEST(ArmVisibility, AnArmIsHiddenByWhatIsWellBeforeIt) {
+TEST(ArmVisibilityTest, AnArmIsHiddenByWhatIsWellBeforeIt) {
   using enum LimbVisibility;
   constexpr Rect2D Everything{0, 0, 159, 119}, OverTheHand{90, 0, 159, 119}, JustAbove{0, 0, 159, 58};
   const struct {

@@ -31,7 +31,7 @@ struct RestingArm {
     arm.upperLength = person.body.upperArmLength, arm.lowerLength = person.body.lowerArmLength;
   }
 
-  ArmSearch Search() const {
+  ArmInput Input() const {
     return {.settings = settings,
             .body = person.body,
             .level = person.levels[QQQVGA],
@@ -53,21 +53,21 @@ struct RestingArm {
 };
 
 // In the tracker the first way that succeeds hides all the others.
-TEST(ElbowSearch, EveryWayLeadsToTheElbow) {
+TEST(ElbowSearchTest, EveryWayLeadsToTheElbow) {
   for (const float bendDegrees : {20.f, 75.f, 100.f}) {
     SCOPED_TRACE(bendDegrees);
     const RestingArm resting({std::cos(ToRadians(bendDegrees)), std::sin(ToRadians(bendDegrees)), 0});
-    const ArmSearch search = resting.Search();
-    const std::optional<ArmLine> forearm = FitForearmLine(search, std::nullopt, 0);
-    ASSERT_TRUE(forearm && FitUpperArmLine(search));
+    const ArmInput input = resting.Input();
+    const std::optional<ArmLine> forearm = FitForearmLine(input, std::nullopt, 0);
+    ASSERT_TRUE(forearm && FitUpperArmLine(input));
 
     const std::pair<const char*, std::optional<XnPoint3D>> ways[] = {
-        {"voting", SearchElbowByVoting(search, forearm, resting.truth.end)},
-        {"from the hand", ElbowFromHand(search, resting.truth.end)},
-        {"unmoved", UnmovedElbow(search)},
-        {"by the bend", EstimateElbowByBend(search, *forearm)},
-        {"upper arm's line", ElbowFromUpperArmLine(search)},
-        {"forearm's line", ElbowFromForearmLine(search, *forearm)},
+        {"voting", SearchElbowByVoting(input, forearm, resting.truth.end)},
+        {"from the hand", ElbowFromHand(input, resting.truth.end)},
+        {"unmoved", UnmovedElbow(input)},
+        {"by the bend", EstimateElbowByBend(input, *forearm)},
+        {"upper arm's line", ElbowFromUpperArmLine(input)},
+        {"forearm's line", ElbowFromForearmLine(input, *forearm)},
     };
     for (const auto& [name, elbow] : ways) {
       ASSERT_TRUE(elbow) << name;
@@ -76,16 +76,16 @@ TEST(ElbowSearch, EveryWayLeadsToTheElbow) {
   }
 }
 
-TEST(ElbowSearch, AnElbowBehindItsHandIsAForearmsLengthAway) {
+TEST(ElbowSearchTest, AnElbowBehindItsHandIsAForearmsLengthAway) {
   const RestingArm resting({0, 0, 1});
-  const ArmSearch search = resting.Search();
+  const ArmInput input = resting.Input();
   const std::optional<XnPoint3D> elbow =
-      SearchElbowByVoting(search, FitForearmLine(search, std::nullopt, 0), resting.truth.end);
+      SearchElbowByVoting(input, FitForearmLine(input, std::nullopt, 0), resting.truth.end);
   ASSERT_TRUE(elbow);
   EXPECT_NEAR(elbow->Z, resting.truth.middle.Z, 25);
 }
 
-TEST(ElbowSearch, AnElbowNeitherJumpsNorLeavesTheUser) {
+TEST(ElbowSearchTest, AnElbowNeitherJumpsNorLeavesTheUser) {
   const struct {
     const char* name;
     XnVector3D offset;
@@ -100,23 +100,23 @@ TEST(ElbowSearch, AnElbowNeitherJumpsNorLeavesTheUser) {
     SCOPED_TRACE(c.name);
     const XnPoint3D elbow = resting.truth.middle + c.offset;
     resting.arm.state = LimbState::Tracked;
-    EXPECT_EQ(CheckElbowOfTrackedHand(resting.Search(), elbow), c.isPlausible);
+    EXPECT_EQ(CheckElbowOfTrackedHand(resting.Input(), elbow), c.isPlausible);
     resting.arm.state = LimbState::Held;
-    EXPECT_EQ(CheckElbowOfTrackedHand(resting.Search(), elbow), c.isForNewHand);
-    EXPECT_EQ(CheckElbowCandidate(resting.Search(), elbow), c.isPlausible);
+    EXPECT_EQ(CheckElbowOfTrackedHand(resting.Input(), elbow), c.isForNewHand);
+    EXPECT_EQ(CheckElbowCandidate(resting.Input(), elbow), c.isPlausible);
   }
 }
 
-TEST(ElbowSearch, TakesTheClosestPointOfAForearmLineThatMissesTheUpperArm) {
+TEST(ElbowSearchTest, TakesTheClosestPointOfAForearmLineThatMissesTheUpperArm) {
   RestingArm resting({0, 1, 0});
   resting.arm.upperLength /= 2;
   const ArmLine forearm{resting.arm.previous.lowerLine};
-  const std::optional<XnPoint3D> elbow = ElbowFromForearmLine(resting.Search(), forearm);
+  const std::optional<XnPoint3D> elbow = ElbowFromForearmLine(resting.Input(), forearm);
   ASSERT_TRUE(elbow);
   EXPECT_LT(Distance3(*elbow, resting.truth.middle), 1);
 
   resting.person.body.upperArmLength /= 3;
-  EXPECT_FALSE(ElbowFromForearmLine(resting.Search(), forearm));
+  EXPECT_FALSE(ElbowFromForearmLine(resting.Input(), forearm));
 }
 
 }  // namespace

@@ -66,10 +66,10 @@ std::optional<Vector3DFP> IntersectRayWithSphereFP(const Vector3DFP& center, int
   return origin + (firstIsNearer ? ScaleRounded(directionQ9, 2 * c, q) : ScaleRounded(directionQ9, q, 2 * a));
 }
 
-XnVector3D ExpectedForearmDirection(const ArmSearch& search, const std::optional<ArmLine>& forearm) {
-  const XnVector3D& before = search.arm.previous.lowerLine.direction;
+XnVector3D ExpectedForearmDirection(const ArmInput& input, const std::optional<ArmLine>& forearm) {
+  const XnVector3D& before = input.arm.previous.lowerLine.direction;
   if (!forearm) return before;
-  const float length = search.body.lowerArmLength;
+  const float length = input.body.lowerArmLength;
   const float trust = RampBetween(std::sqrt(forearm->variance), MinForearmSpread * length, FullForearmSpread * length);
   return Normalize3(before + trust * (forearm->line.direction - before));
 }
@@ -132,15 +132,15 @@ private:
 
 }  // namespace
 
-std::optional<XnPoint3D> SearchElbowByVoting(const ArmSearch& search, const std::optional<ArmLine>& forearm,
+std::optional<XnPoint3D> SearchElbowByVoting(const ArmInput& input, const std::optional<ArmLine>& forearm,
                                              const XnPoint3D& hand) {
-  if (search.arm.middleVisibility != LimbVisibility::Full) return std::nullopt;
+  if (input.arm.middleVisibility != LimbVisibility::Full) return std::nullopt;
 
-  ElbowBallot ballot(search.arm, hand, ExpectedForearmDirection(search, forearm));
-  for (const ArmPixel& pixel : search.points.pixels) {
-    ballot.VoteFor(search.level.converter->PixelToWorldFixedPoint(pixel.x, pixel.y, pixel.rounded.Z));
+  ElbowBallot ballot(input.arm, hand, ExpectedForearmDirection(input, forearm));
+  for (const ArmPixel& pixel : input.points.pixels) {
+    ballot.VoteFor(input.level.converter->PixelToWorldFixedPoint(pixel.x, pixel.y, pixel.rounded.Z));
     if (pixel.onForearm) ballot.VoteBehind(pixel.rounded);
   }
   const std::optional<XnPoint3D> elbow = ballot.Result();
-  return elbow && CheckElbowOfTrackedHand(search, *elbow) ? elbow : std::nullopt;
+  return elbow && CheckElbowOfTrackedHand(input, *elbow) ? elbow : std::nullopt;
 }

@@ -21,12 +21,12 @@ constexpr float MinKneeClearanceMm = 200;  // from the other parts of the body
 constexpr float RingWidthMm = 50;
 constexpr int MaxRingPixels = 3;
 
-bool IsCutByBottom(const LegScene& scene, const Pixel& pixel, const XnPoint3D& foot) {
+bool IsCutByBottom(const LegInput& input, const Pixel& pixel, const XnPoint3D& foot) {
   int y = pixel.y;
-  while (scene.IsUser(pixel.x, y + 1))
+  while (input.IsUser(pixel.x, y + 1))
     ++y;
-  if (y < scene.level.depth.Height() - BottomRows) return false;
-  const XnPoint3D lowest = scene.Converter().PixelToWorld(pixel.x, y, scene.level.depth(pixel.x, y));
+  if (y < input.level.depth.Height() - BottomRows) return false;
+  const XnPoint3D lowest = input.Converter().PixelToWorld(pixel.x, y, input.level.depth(pixel.x, y));
   return SquaredDistance3(lowest, foot) < Square(MinDistanceFromBottomMm);
 }
 
@@ -67,20 +67,20 @@ Rect2D SphereImageBox(const WorldPointConverter& converter, const Sphere3D& sphe
 
 // The leg's pixels in a ring around the knee's axis, from a little behind the knee forwards. A bent leg has fallen back
 // from there.
-int CountRingPixels(const LegScene& scene, int side, const Line3D<float>& knee) {
-  const float radius = scene.settings.kneeValidationRadiusRW;
+int CountRingPixels(const LegInput& input, int side, const Line3D<float>& knee) {
+  const float radius = input.settings.kneeValidationRadiusRW;
   const int32_t innerSquared = ToFixedPoint(Square(radius - RingWidthMm), 0);
   const int32_t outerSquared = ToFixedPoint(Square(radius), 0);
-  const XnPoint3D center = knee.GetPoint(scene.settings.kneeValidationLineOffset);
+  const XnPoint3D center = knee.GetPoint(input.settings.kneeValidationLineOffset);
   const Line3DFP axisQ4 = ToLegLine({center, knee.direction});
-  const Rect2D box = SphereImageBox(scene.Converter(), {center, radius}).ClippedTo(scene.labels.box);
+  const Rect2D box = SphereImageBox(input.Converter(), {center, radius}).ClippedTo(input.labels.box);
 
   int count = 0;
   for (int y = box.minY; y <= box.maxY; ++y) {
     for (int x = box.minX; x <= box.maxX; ++x) {
-      const int depth = scene.level.depth(x, y);
-      if (depth == 0 || !IsLegLabel(scene.labels.map(x, y), side)) continue;
-      const Vector3DFP pointQ4 = scene.PointQ4(x, y, depth);
+      const int depth = input.level.depth(x, y);
+      if (depth == 0 || !IsLegLabel(input.labels.map(x, y), side)) continue;
+      const Vector3DFP pointQ4 = input.PointQ4(x, y, depth);
       if (Dot(pointQ4 - axisQ4.origin, axisQ4.direction) < 0) continue;
       const Vector3DFP offsetQ2 = RoundShift(pointQ4 - axisQ4.ClosestPoint(pointQ4), 2);
       const int64_t squared = RoundShift<int64_t>(SquaredLength(offsetQ2), 4);
@@ -92,20 +92,20 @@ int CountRingPixels(const LegScene& scene, int side, const Line3D<float>& knee) 
 
 }  // namespace
 
-bool ValidateTrackedFoot(const LegScene& scene, const TrackedLeg& leg, const LegEvidence& evidence,
+bool ValidateTrackedFoot(const LegInput& input, const TrackedLeg& leg, const LegEvidence& evidence,
                          const XnPoint3D& foot) {
-  const Pixel pixel = scene.Converter().ProjectTruncated(foot);
+  const Pixel pixel = input.Converter().ProjectTruncated(foot);
   const auto [x, y] = pixel;
-  if (!scene.level.depth.Contains(x, y)) return false;
-  if (!scene.IsUser(x, y) && !scene.IsUser(x + 1, y) && !scene.IsUser(x, y + 1) && !scene.IsUser(x + 1, y + 1))
+  if (!input.level.depth.Contains(x, y)) return false;
+  if (!input.IsUser(x, y) && !input.IsUser(x + 1, y) && !input.IsUser(x, y + 1) && !input.IsUser(x + 1, y + 1))
     return false;
 
   const auto isUnoccluded = [&](OcclusionProbes::Pattern pattern, float depthMargin) {
     return IsPointUnoccluded(
-        scene.level, scene.labels, scene.userId, LimbLabels::Leg(evidence.side), foot,
+        input.level, input.labels, input.userId, LimbLabels::Leg(evidence.side), foot,
         {.pattern = pattern, .direction = leg.previous.lowerLine.direction, .depthMargin = depthMargin});
   };
-  const bool isStrict = scene.settings.useStrictOcclusionCheck && !leg.endFromTracking;
+  const bool isStrict = input.settings.useStrictOcclusionCheck && !leg.endFromTracking;
   const bool isFreeAhead = isStrict ? isUnoccluded(OcclusionProbes::HalfCircleAhead, StrictDepthMarginMm)
                                     : isUnoccluded(OcclusionProbes::Ahead, 0);
   if (!isFreeAhead) return false;
@@ -113,14 +113,14 @@ bool ValidateTrackedFoot(const LegScene& scene, const TrackedLeg& leg, const Leg
   const bool isStretched =
       Distance3(foot, evidence.hipFromTorso) >= StretchedLegFraction * (leg.upperLength + leg.lowerLength);
   if (!isStretched && !isUnoccluded(OcclusionProbes::Sideways, 0)) return false;
-  return !IsCutByBottom(scene, pixel, foot);
+  return !IsCutByBottom(input, pixel, foot);
 }
 
-bool ValidateTrackedKnee(const LegScene& scene, const TrackedLeg& leg, int side, const Line3D<float>& knee,
+bool ValidateTrackedKnee(const LegInput& input, const TrackedLeg& leg, int side, const Line3D<float>& knee,
                          const SkeletonPose& previous, const TorsoModel& torsoModel) {
-  return Distance3(knee.origin, leg.previous.root) <= MaxThighStretch * scene.body.upperLegLength &&
-         DistanceToOtherBodyParts(scene.body, torsoModel, previous, knee.origin, side) >= Square(MinKneeClearanceMm) &&
-         IsPointUnoccluded(scene.level, scene.labels, scene.userId, LimbLabels::Leg(side), knee.origin,
+  return Distance3(knee.origin, leg.previous.root) <= MaxThighStretch * input.body.upperLegLength &&
+         DistanceToOtherBodyParts(input.body, torsoModel, previous, knee.origin, side) >= Square(MinKneeClearanceMm) &&
+         IsPointUnoccluded(input.level, input.labels, input.userId, LimbLabels::Leg(side), knee.origin,
                            {.pattern = OcclusionProbes::Circle}) &&
-         CountRingPixels(scene, side, knee) <= MaxRingPixels;
+         CountRingPixels(input, side, knee) <= MaxRingPixels;
 }

@@ -30,7 +30,7 @@ struct CheckedLeg : TestLabelledScene {
     }
     Label(Show(picture.depth, picture.labels));
   }
-  LegScene Scene() const { return {settings, body, levels[QQVGA], segmentation.Labels().upscaled, UserId}; }
+  LegInput Input() const { return {settings, body, levels[QQVGA], segmentation.Labels().upscaled, UserId}; }
 
   static constexpr int Frame = 2;
   LegTrackerSettings settings;
@@ -52,7 +52,7 @@ struct CheckCase {
   void (*change)(CheckedLeg&);
 };
 
-TEST(FootAndKneeChecks, AKneeStandsOutFromAllAroundIt) {
+TEST(FootAndKneeChecksTest, AKneeStandsOutFromAllAroundIt) {
   const CheckCase cases[] = {
       {"raised", true, [](CheckedLeg&) {}},
       {"too far from the hip", false, [](CheckedLeg& c) { c.body.upperLegLength *= 0.6f; }},
@@ -77,14 +77,14 @@ TEST(FootAndKneeChecks, AKneeStandsOutFromAllAroundIt) {
     c.change(test);
     const XnPoint3D knee = test.truth.middle;
     const XnVector3D normal = Normalize3(knee - Midpoint(test.truth.root, test.truth.end));
-    EXPECT_EQ(ValidateTrackedKnee(test.Scene(), test.leg, LeftSide, {knee + normal * 30, normal}, test.previous,
+    EXPECT_EQ(ValidateTrackedKnee(test.Input(), test.leg, LeftSide, {knee + normal * 30, normal}, test.previous,
                                   test.torsoModel),
               c.passes)
         << c.what;
   }
 }
 
-TEST(FootAndKneeChecks, AFootIsInPlainView) {
+TEST(FootAndKneeChecksTest, AFootIsInPlainView) {
   const CheckCase cases[] = {
       {"raised", true, [](CheckedLeg&) {}},
       {"beside the user", false, [](CheckedLeg& c) { c.truth.end.X -= 300; }},
@@ -113,15 +113,15 @@ TEST(FootAndKneeChecks, AFootIsInPlainView) {
   for (const CheckCase& c : cases) {
     CheckedLeg test({{0, 0, 1}, {0, -1, 0}});
     c.change(test);
-    EXPECT_EQ(ValidateTrackedFoot(test.Scene(), test.leg, test.evidence, test.truth.end), c.passes) << c.what;
+    EXPECT_EQ(ValidateTrackedFoot(test.Input(), test.leg, test.evidence, test.truth.end), c.passes) << c.what;
   }
 }
 
-TEST(FootAndKneeChecks, AShinThatRunsOutOfThePictureShowsNoFoot) {
+TEST(FootAndKneeChecksTest, AShinThatRunsOutOfThePictureShowsNoFoot) {
   for (const auto& [cameraHeight, isAllInView] : {std::pair{1200.0f, true}, {1600.0f, false}}) {
     const CheckedLeg test({{0, 0, 1}, {0, -1, 0}}, cameraHeight);
     const XnPoint3D onShin = test.truth.middle + (test.truth.end - test.truth.middle) * 0.4f;
-    EXPECT_EQ(ValidateTrackedFoot(test.Scene(), test.leg, test.evidence, onShin), isAllInView);
+    EXPECT_EQ(ValidateTrackedFoot(test.Input(), test.leg, test.evidence, onShin), isAllInView);
   }
 }
 

@@ -22,7 +22,7 @@ struct HeadPicture {
   Array2D<uint16_t> labels{60, 80, 0};
 };
 
-TEST(HeadRays, GiveTheOutlineFromAnywhereInside) {
+TEST(HeadRaysTest, GiveTheOutlineFromAnywhereInside) {
   const std::optional<Ellipse2D> outline = FitHeadEllipse(HeadPicture().Cast({44, 25}));
   ASSERT_TRUE(outline);
   EXPECT_LT(Length(outline->center - ImagePoint{40, 30}), 0.5f);
@@ -30,7 +30,7 @@ TEST(HeadRays, GiveTheOutlineFromAnywhereInside) {
   EXPECT_NEAR(outline->minorRadius, 10, 0.5f);
 }
 
-TEST(HeadRays, PassBehindTheUsersOwnArmOnly) {
+TEST(HeadRaysTest, PassBehindTheUsersOwnArmOnly) {
   for (const uint16_t label : {User, 0}) {
     HeadPicture picture;
     picture.depth.Fill({43, 0, 45, 59}, FaceMm - 300);
@@ -43,14 +43,14 @@ TEST(HeadRays, PassBehindTheUsersOwnArmOnly) {
   }
 }
 
-TEST(HeadRays, EndWithTheUserOnlyBeyondTheirInnerPart) {
+TEST(HeadRaysTest, EndWithTheUserOnlyBeyondTheirInnerPart) {
   HeadPicture picture;
   picture.depth.Fill({51, 0, 79, 59}, FaceMm + 30);  // something that he leans on
   EXPECT_FALSE(picture.Cast({45, 30}, {2, 10, 10})[0].ok);
   EXPECT_EQ(picture.Cast({45, 30}, {2, 4, 10})[0].end, (Pixel{50, 30}));
 }
 
-TEST(HeadRays, NeedFiveEndsThatAreNotOnALine) {
+TEST(HeadRaysTest, NeedFiveEndsThatAreNotOnALine) {
   HeadRays rays;
   for (int i = 0; i < 4; ++i)
     rays[i] = {true, {10 + i, 10 + i * i}, FaceMm};
@@ -64,7 +64,7 @@ TEST(HeadRays, NeedFiveEndsThatAreNotOnALine) {
   EXPECT_FALSE(FitHeadEllipse(rays));
 }
 
-TEST(HeadRays, FindTheDepthOfACentreOnTheHead) {
+TEST(HeadRaysTest, FindTheDepthOfACentreOnTheHead) {
   HeadPicture picture;
   for (int x = 30; x <= 50; ++x)
     picture.depth(x, 30) = static_cast<uint16_t>(FaceMm + 10 * (x - 40));

@@ -40,7 +40,7 @@ struct HeadRig {
   std::vector<HeadCandidate> heads;
 };
 
-TEST(HeadTracker, FollowsAWalkingHead) {
+TEST(HeadTrackerTest, FollowsAWalkingHead) {
   const struct {
     const char* name;
     float height;
@@ -67,7 +67,7 @@ TEST(HeadTracker, FollowsAWalkingHead) {
   }
 }
 
-TEST(HeadTracker, ComesBackFromBesideTheCentre) {
+TEST(HeadTrackerTest, ComesBackFromBesideTheCentre) {
   HeadRig rig(Person(0, 2700));
   rig.Seed();
   rig.person.last.head.m_position += {40, -50, 0};
@@ -75,7 +75,7 @@ TEST(HeadTracker, ComesBackFromBesideTheCentre) {
   EXPECT_LT(rig.Error(), 40);
 }
 
-TEST(HeadTracker, LooksBehindATrackedArmBeforeTheFace) {
+TEST(HeadTrackerTest, LooksBehindATrackedArmBeforeTheFace) {
   for (const bool isArmTracked : {true, false}) {
     HeadRig rig(Person(0, 2700));
     rig.Seed();
@@ -105,7 +105,7 @@ TEST(HeadTracker, LooksBehindATrackedArmBeforeTheFace) {
   }
 }
 
-TEST(HeadTracker, RefusesAnOutlineOfTheWrongSize) {
+TEST(HeadTrackerTest, RefusesAnOutlineOfTheWrongSize) {
   for (const auto& [least, most] : {std::pair{50.f, 80.f}, {150.f, 200.f}}) {
     HeadRig rig(Person(0, 2700));
     rig.person.body.minHeadRadius = least, rig.person.body.maxHeadRadius = most;
@@ -114,7 +114,7 @@ TEST(HeadTracker, RefusesAnOutlineOfTheWrongSize) {
   }
 }
 
-TEST(HeadTracker, PutsALostHeadAboveTheTorsoUntilItIsDetectedAgain) {
+TEST(HeadTrackerTest, PutsALostHeadAboveTheTorsoUntilItIsDetectedAgain) {
   HeadRig rig(Person(0, 2700));
   rig.Seed();
   rig.person.last.head.m_position.X += 500;
@@ -132,7 +132,7 @@ TEST(HeadTracker, PutsALostHeadAboveTheTorsoUntilItIsDetectedAgain) {
   EXPECT_LT(rig.Error(), 40);
 }
 
-TEST(HeadTracker, LosesAHeadThatLeavesAtTheTop) {
+TEST(HeadTrackerTest, LosesAHeadThatLeavesAtTheTop) {
   const Person person = Person(0, 2700).WalkTo(0, 1300);
   HeadRig rig(person);
   rig.visibility.cutByTop = true;
@@ -143,14 +143,14 @@ TEST(HeadTracker, LosesAHeadThatLeavesAtTheTop) {
   EXPECT_TRUE(rig.visibility.lostAfterCut);
 }
 
-TEST(HeadTracker, OffersNothingWhenTrackedCandidatesAreOff) {
+TEST(HeadTrackerTest, OffersNothingWhenTrackedCandidatesAreOff) {
   HeadRig rig(Person(0, 2700), false);
   rig.Seed();
   EXPECT_FALSE(rig.Track(1).valid);
   EXPECT_TRUE(rig.heads.empty() && !rig.visibility.lostTooLong);
 }
 
-TEST(HeadTracker, SurvivesAnyPictureAndHead) {
+TEST(HeadTrackerTest, SurvivesAnyPictureAndHead) {
   std::mt19937 random(1);
   HeadRig rig(Person(0, 2700));
   rig.Seed();

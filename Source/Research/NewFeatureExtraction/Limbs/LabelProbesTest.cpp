@@ -28,7 +28,7 @@ struct ProbedPicture {
   MultiResLevel level;
 };
 
-TEST(LabelProbes, AJointIsHiddenByWhatIsWellBeforeIt) {
+TEST(LabelProbesTest, AJointIsHiddenByWhatIsWellBeforeIt) {
   const struct {
     int depth;
     BodyLabel label;
@@ -48,7 +48,7 @@ TEST(LabelProbes, AJointIsHiddenByWhatIsWellBeforeIt) {
   }
 }
 
-TEST(LabelProbes, NothingIsSeenBesideThePictureOrBehindTheCamera) {
+TEST(LabelProbesTest, NothingIsSeenBesideThePictureOrBehindTheCamera) {
   const ProbedPicture picture;
   for (const Vector3DFP& point : {Vector3DFP{5000, 0, 2000}, {0, 0, 0}, {0, 0, -100}, {0, 0, 1}}) {
     EXPECT_EQ(JointVisibility(picture.level, &picture.labels, LeftArm, point), LimbVisibility::Hidden);
@@ -56,7 +56,7 @@ TEST(LabelProbes, NothingIsSeenBesideThePictureOrBehindTheCamera) {
   EXPECT_FALSE(IsPointUnoccluded(picture.level, picture.labels, User, LeftArm, {5000, 0, 2000}, {}));
 }
 
-TEST(LabelProbes, APointIsOccludedByOtherPartsWhereThePatternLooks) {
+TEST(LabelProbesTest, APointIsOccludedByOtherPartsWhereThePatternLooks) {
   using enum OcclusionProbes::Pattern;
   constexpr XnVector3D Right{1, 0, 0}, Left{-1, 0, 0}, Up{-0.1f, 1, 0};
   const struct {

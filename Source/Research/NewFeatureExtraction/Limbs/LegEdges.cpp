@@ -27,14 +27,14 @@ struct LegEdge {
 template <ScanKind Kind>
 class EdgeScan {
 public:
-  EdgeScan(const LegScene& scene, const EdgeDistances& distances, const PerSide<const LegOutline*>& outlines,
+  EdgeScan(const LegInput& input, const EdgeDistances& distances, const PerSide<const LegOutline*>& outlines,
            PerSide<LegEvidence>& legs)
-      : m_scene(scene),
+      : m_scene(input),
         m_distances(distances),
         m_outlines(outlines),
         m_legs(legs),
-        m_nRadiusMm(ToFixedPoint(scene.body.upperLegRadius, 0)),
-        m_nMaxPairWidthMm(ToFixedPoint(MaxPairWidthInRadii * scene.body.upperLegRadius, 0)) {}
+        m_nRadiusMm(ToFixedPoint(input.body.upperLegRadius, 0)),
+        m_nMaxPairWidthMm(ToFixedPoint(MaxPairWidthInRadii * input.body.upperLegRadius, 0)) {}
 
   // The pixels before the first and after the last must be there too.
   void ScanLine(int line, int first, int last) {
@@ -126,7 +126,7 @@ private:
                         : runs(pixel.x >> -finerBy, pixel.y >> -finerBy) << -finerBy;
   }
 
-  const LegScene& m_scene;
+  const LegInput& m_scene;
   const EdgeDistances& m_distances;
   const PerSide<const LegOutline*>& m_outlines;
   PerSide<LegEvidence>& m_legs;
@@ -137,17 +137,17 @@ private:
 
 }  // namespace
 
-void CollectEdgeSamples(const LegScene& scene, const EdgeDistances& distances, const Rect2D& legPixelBox,
+void CollectEdgeSamples(const LegInput& input, const EdgeDistances& distances, const Rect2D& legPixelBox,
                         const PerSide<const LegOutline*>& outlines, PerSide<LegEvidence>& legs) {
   if (legPixelBox.IsEmpty()) return;
   const Rect2D widened{legPixelBox.minX - BoxMarginColumns, legPixelBox.minY - BoxMarginRows,
                        legPixelBox.maxX + BoxMarginColumns, legPixelBox.maxY + BoxMarginRows};
-  const Rect2D inner = widened.ClippedTo(scene.level.depth.Bounds()).WidenedBy(-1);
+  const Rect2D inner = widened.ClippedTo(input.level.depth.Bounds()).WidenedBy(-1);
 
-  EdgeScan<ScanKind::Rows> rows(scene, distances, outlines, legs);
+  EdgeScan<ScanKind::Rows> rows(input, distances, outlines, legs);
   for (int y = inner.minY; y <= inner.maxY; ++y)
     rows.ScanLine(y, inner.minX, inner.maxX);
-  EdgeScan<ScanKind::Columns> columns(scene, distances, outlines, legs);
+  EdgeScan<ScanKind::Columns> columns(input, distances, outlines, legs);
   for (int x = inner.minX; x <= inner.maxX; ++x)
     columns.ScanLine(x, inner.minY, inner.maxY);
 }

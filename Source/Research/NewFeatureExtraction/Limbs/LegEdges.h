@@ -6,5 +6,5 @@
 
 // Scans the rows and columns around the legs' pixels for steps in depth, and gives each leg points on its middle line:
 // half way between two of its edges, or one radius inside an edge that has no partner. A lost leg has no outline.
-void CollectEdgeSamples(const LegScene& scene, const EdgeDistances& distances, const Rect2D& legPixelBox,
+void CollectEdgeSamples(const LegInput& input, const EdgeDistances& distances, const Rect2D& legPixelBox,
                         const PerSide<const LegOutline*>& outlines, PerSide<LegEvidence>& legs);

@@ -78,9 +78,9 @@ std::optional<Line3D<float>> FitSegment(PointsQ4 samples, const std::optional<Xn
   return line;
 }
 
-bool ShankHidesHip(const LegScene& scene, const LegEvidence& evidence) {
+bool ShankHidesHip(const LegInput& input, const LegEvidence& evidence) {
   const ProbedLabels hiding =
-      SampleLabelsAroundPoint(scene.level, &scene.labels, ToFixedPoint(evidence.hipFromTorso, 0));
+      SampleLabelsAroundPoint(input.level, &input.labels, ToFixedPoint(evidence.hipFromTorso, 0));
   return std::ranges::count(hiding, LowerLegLabel(evidence.side)) > 0;
 }
 
@@ -90,24 +90,24 @@ LegFitting::LegFitting() {
   m_thighSamplesQ4.reserve(UsualLegPointCount), m_shankSamplesQ4.reserve(UsualLegPointCount);
 }
 
-void LegFitting::FitLegSegments(const LegScene& scene, const TrackedLeg& leg, LegEvidence& evidence) {
-  AssignSamples(scene, leg.previous, evidence);
-  TrimFoot(scene, leg, evidence);
+void LegFitting::FitLegSegments(const LegInput& input, const TrackedLeg& leg, LegEvidence& evidence) {
+  AssignSamples(input, leg.previous, evidence);
+  TrimFoot(input, leg, evidence);
 
-  const float fraction = scene.settings.minReliableFitSegmentLengthFraction;
-  if (!ShankHidesHip(scene, evidence))
+  const float fraction = input.settings.minReliableFitSegmentLengthFraction;
+  if (!ShankHidesHip(input, evidence))
     evidence.thighLine = FitSegment(m_thighSamplesQ4, evidence.hipFromTorso, leg.previous.upperLine,
-                                    scene.body.upperLegLength * fraction);
+                                    input.body.upperLegLength * fraction);
   evidence.shankLine = FitSegment(m_shankSamplesQ4, evidence.trackedFoot ? evidence.trackedFoot : evidence.trackedKnee,
-                                  leg.previous.lowerLine, scene.body.lowerLegLength * fraction);
+                                  leg.previous.lowerLine, input.body.lowerLegLength * fraction);
 }
 
 // To the nearer half of the previous leg; none from above the hip.
-void LegFitting::AssignSamples(const LegScene& scene, const PreviousLimb& previous, const LegEvidence& evidence) {
+void LegFitting::AssignSamples(const LegInput& input, const PreviousLimb& previous, const LegEvidence& evidence) {
   const FixedPointSegment thigh(ToLegPoint(previous.root), ToLegPoint(previous.middle), LegPointBits);
   const FixedPointSegment shank(ToLegPoint(previous.middle), ToLegPoint(previous.end), LegPointBits);
   const Line3DFP fromHip = ToLegLine(previous.upperLine);
-  const int32_t limit = ToFixedPoint(Square(MaxSampleDistanceInRadii * scene.body.upperLegRadius), 0);
+  const int32_t limit = ToFixedPoint(Square(MaxSampleDistanceInRadii * input.body.upperLegRadius), 0);
 
   m_thighSamplesQ4.clear(), m_shankSamplesQ4.clear();
   for (const Vector3DFP& sample : evidence.edgeSamplesQ4) {
@@ -121,10 +121,10 @@ void LegFitting::AssignSamples(const LegScene& scene, const PreviousLimb& previo
 }
 
 // A foot stands at an angle to the shank and would bend its line.
-void LegFitting::TrimFoot(const LegScene& scene, const TrackedLeg& leg, const LegEvidence& evidence) {
+void LegFitting::TrimFoot(const LegInput& input, const TrackedLeg& leg, const LegEvidence& evidence) {
   const bool isFootVisible = leg.footVisibility != LimbVisibility::Hidden;
   if (m_shankSamplesQ4.empty() || !(isFootVisible || evidence.trackedFoot)) return;
-  const float shankLength = scene.body.lowerLegLength;
+  const float shankLength = input.body.lowerLegLength;
 
   if (const auto axis = FitShankAxis(evidence.shankPixelsQ4, leg.previous.lowerLine, shankLength)) {
     const float end = static_cast<float>(LastPlaceQ4(*axis, evidence.shankPixelsQ4)) / (1 << LegPointBits);

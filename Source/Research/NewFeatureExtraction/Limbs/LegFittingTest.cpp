@@ -25,9 +25,9 @@ protected:
 
   void Fit(LegEvidence& evidence) {
     evidence.hipFromTorso = Hip;
-    const LegScene scene{m_settings, m_test.body, m_test.levels[QQVGA], m_test.segmentation.Labels().upscaled,
+    const LegInput input{m_settings, m_test.body, m_test.levels[QQVGA], m_test.segmentation.Labels().upscaled,
                          TestTrackerScene::UserId};
-    LegFitting().FitLegSegments(scene, m_leg, evidence);
+    LegFitting().FitLegSegments(input, m_leg, evidence);
   }
 
   TestLabelledScene m_test{Simulation::Person(0, 2800)};

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Research/NewFeatureExtraction/Limbs/LegScene.h"
+#include "Research/NewFeatureExtraction/Limbs/LegInput.h"
 #include "Research/NewFeatureExtraction/Model/TrackedLeg.h"
 #include "SensorUtilities/Geometry/Segment3D.h"
 

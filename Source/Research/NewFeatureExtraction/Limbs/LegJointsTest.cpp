@@ -19,7 +19,7 @@ struct JointsCase {
   XnPoint3D knee = Knee, foot = Foot;
 };
 
-TEST(LegJoints, TakesTheBestOfWhatWasFound) {
+TEST(LegJointsTest, TakesTheBestOfWhatWasFound) {
   const JointsCase cases[] = {
       {.what = "followed joints go first", .thigh = Thigh, .shank = FarShank, .trackedKnee = Knee, .trackedFoot = Foot},
       {.what = "two lines", .thigh = Thigh, .shank = Shank},

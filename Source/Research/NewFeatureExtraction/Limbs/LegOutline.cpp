@@ -48,14 +48,14 @@ Vector3DFP LiftToWorldQ4(const WorldPointConverter& converter, const Pixel& plac
 
 }  // namespace
 
-void LegOutline::Update(const LegScene& scene, const PreviousLimb& leg) {
-  UpdateHalf(scene, {leg.root, leg.middle}, m_halves[0]);
-  UpdateHalf(scene, {leg.middle, leg.end}, m_halves[1]);
+void LegOutline::Update(const LegInput& input, const PreviousLimb& leg) {
+  UpdateHalf(input, {leg.root, leg.middle}, m_halves[0]);
+  UpdateHalf(input, {leg.middle, leg.end}, m_halves[1]);
 }
 
-void LegOutline::UpdateHalf(const LegScene& scene, const Segment3D& half, Borders& borders) {
-  const WorldPointConverter& converter = scene.Converter();
-  const BodyParameters& body = scene.body;
+void LegOutline::UpdateHalf(const LegInput& input, const Segment3D& half, Borders& borders) {
+  const WorldPointConverter& converter = input.Converter();
+  const BodyParameters& body = input.body;
   const auto lines =
       ProjectCapsuleOutline(converter, half, body.upperLegRadius, (body.upperLegRadius + body.lowerLegRadius) / 2);
   for (const int index : {0, 1}) {

@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-#include "Research/NewFeatureExtraction/Limbs/LegScene.h"
+#include "Research/NewFeatureExtraction/Limbs/LegInput.h"
 #include "Research/NewFeatureExtraction/Model/TrackedLimb.h"
 #include "SensorUtilities/Geometry/FixedPointSegment.h"
 #include "SensorUtilities/Geometry/Segment3D.h"
@@ -14,7 +14,7 @@ public:
   static constexpr int32_t NoDistance = MaxWholeNumber + 1;
 
   // A half that is seen end on keeps its lines.
-  void Update(const LegScene& scene, const PreviousLimb& leg);
+  void Update(const LegInput& input, const PreviousLimb& leg);
 
   // The squared distance in mm2 from a pixel at an edge to the nearest line that faces the way the edge does. A half
   // does not count when the pixel lies beyond its line on the opposite side.
@@ -29,7 +29,7 @@ private:
   };
   using Borders = std::array<Border, 2>;
 
-  static void UpdateHalf(const LegScene& scene, const Segment3D& half, Borders& borders);
+  static void UpdateHalf(const LegInput& input, const Segment3D& half, Borders& borders);
 
   std::array<Borders, 2> m_halves;  // thigh and shank
 };

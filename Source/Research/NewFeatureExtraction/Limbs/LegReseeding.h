@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Research/NewFeatureExtraction/Limbs/LegScene.h"
+#include "Research/NewFeatureExtraction/Limbs/LegInput.h"
 #include "Research/NewFeatureExtraction/Model/SkeletonPose.h"
 #include "Research/NewFeatureExtraction/Model/TrackedLeg.h"
 

@@ -49,26 +49,26 @@ LegTracker::LegTracker(const LegTrackerSettings& settings, int resolution)
 void LegTracker::Update(const TrackerFrame& frame, const SkeletonPose& previous, const MotionModel& motion,
                         const BodyLabels& labels, const TorsoModel& torsoModel) {
   const BodyLabelMap& labelMap = ChooseLabels(labels);
-  const LegScene scene{m_settings, frame.body, frame.levels[labelMap.resolution], labelMap, frame.user.id};
+  const LegInput input{m_settings, frame.body, frame.levels[labelMap.resolution], labelMap, frame.user.id};
 
   PerSide<const LegOutline*> outlines{};
   for (const int side : BothSides) {
     m_evidence[side].Clear();
     if (m_legs[side].state == LimbState::Lost) continue;
-    PrepareSide(scene, previous, side);
+    PrepareSide(input, previous, side);
     outlines[side] = &m_outlines[side];
   }
   if (!outlines[LeftSide] && !outlines[RightSide]) return;
 
   const Rect2D legPixelBox =
       ConvertBox(SampleLegPixels(frame, labels.coarse), labels.coarse.resolution, labelMap.resolution);
-  CollectEdgeSamples(scene, frame.edges, legPixelBox, outlines, m_evidence);
+  CollectEdgeSamples(input, frame.edges, legPixelBox, outlines, m_evidence);
 
   for (const int side : BothSides) {
     TrackedLeg& leg = m_legs[side];
     if (leg.state == LimbState::Lost) continue;
-    TrackFootAndKnee(scene, previous, motion.legs[side], torsoModel, side);
-    if (m_evidence[side].HasPixels()) m_fitting.FitLegSegments(scene, leg, m_evidence[side]);
+    TrackFootAndKnee(input, previous, motion.legs[side], torsoModel, side);
+    if (m_evidence[side].HasPixels()) m_fitting.FitLegSegments(input, leg, m_evidence[side]);
     DecideJoints(frame.body, m_evidence[side], motion.legs[side].middle.segment.Ends(), leg);
     leg.state = NextState(leg);
   }
@@ -83,14 +83,14 @@ const BodyLabelMap& LegTracker::ChooseLabels(const BodyLabels& labels) {
   return *labels.Find(m_nResolution);
 }
 
-void LegTracker::PrepareSide(const LegScene& scene, const SkeletonPose& previous, int side) {
+void LegTracker::PrepareSide(const LegInput& input, const SkeletonPose& previous, int side) {
   TrackedLeg& leg = m_legs[side];
   if (previous.legs[side].present) {
     leg.previous = CopyPreviousLimb(previous.torso, previous.legs[side]);
     leg.previousHipCorner = previous.hipCorners[side];
   }
-  m_evidence[side].hipFromTorso = HipFromTorso(leg.previous.torsoFrame, scene.body, side);
-  m_outlines[side].Update(scene, leg.previous);
+  m_evidence[side].hipFromTorso = HipFromTorso(leg.previous.torsoFrame, input.body, side);
+  m_outlines[side].Update(input, leg.previous);
 }
 
 // Every other pixel of every other row, and those in between as long as there are few. Answers the box around them.
@@ -116,14 +116,14 @@ Rect2D LegTracker::SampleLegPixels(const TrackerFrame& frame, const BodyLabelMap
   return legPixelBox;
 }
 
-void LegTracker::TrackFootAndKnee(const LegScene& scene, const SkeletonPose& previous, const LimbMotion& motion,
+void LegTracker::TrackFootAndKnee(const LegInput& input, const SkeletonPose& previous, const LimbMotion& motion,
                                   const TorsoModel& torsoModel, int side) {
   TrackedLeg& leg = m_legs[side];
   LegEvidence& evidence = m_evidence[side];
-  evidence.trackedFoot = m_footAndKnee.TrackFoot(scene, leg, evidence, motion.end.segment.Ends());
+  evidence.trackedFoot = m_footAndKnee.TrackFoot(input, leg, evidence, motion.end.segment.Ends());
   if (leg.bend == LimbBend::Bent && leg.previous.bendCosine < m_fKneeTrackingCosine)
     evidence.trackedKnee =
-        m_footAndKnee.TrackKnee(scene, leg, side, motion.middle.segment.Ends(), previous, torsoModel);
+        m_footAndKnee.TrackKnee(input, leg, side, motion.middle.segment.Ends(), previous, torsoModel);
   leg.endTracked = evidence.trackedFoot.has_value();
   leg.middleTracked = evidence.trackedKnee.has_value();
 }

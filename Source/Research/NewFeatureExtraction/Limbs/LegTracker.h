@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Research/NewFeatureExtraction/Limbs/FootAndKnee.h"
+#include "Research/NewFeatureExtraction/Limbs/FootAndKneeTracker.h"
 #include "Research/NewFeatureExtraction/Limbs/LegFitting.h"
 #include "Research/NewFeatureExtraction/Limbs/LegOutline.h"
 #include "Research/NewFeatureExtraction/Limbs/LegReseeding.h"
@@ -37,9 +37,9 @@ public:
 
 private:
   const BodyLabelMap& ChooseLabels(const BodyLabels& labels);
-  void PrepareSide(const LegScene& scene, const SkeletonPose& previous, int side);
+  void PrepareSide(const LegInput& input, const SkeletonPose& previous, int side);
   Rect2D SampleLegPixels(const TrackerFrame& frame, const BodyLabelMap& labels);
-  void TrackFootAndKnee(const LegScene& scene, const SkeletonPose& previous, const LimbMotion& motion,
+  void TrackFootAndKnee(const LegInput& input, const SkeletonPose& previous, const LimbMotion& motion,
                         const TorsoModel& torsoModel, int side);
   LimbState NextState(const TrackedLeg& leg) const;
 
@@ -51,7 +51,7 @@ private:
   PerSide<LegOutline> m_outlines;
 
   PerSide<LegEvidence> m_evidence;
-  FootAndKnee m_footAndKnee;
+  FootAndKneeTracker m_footAndKnee;
   LegFitting m_fitting;
   LegReseeding m_reseeding;
 };

@@ -66,7 +66,7 @@ struct LegRig : TestLabelledScene {
   LegTracker tracker;
 };
 
-TEST(LegTracker, FollowsLegsThatAreRaisedAndSpread) {
+TEST(LegTrackerTest, FollowsLegsThatAreRaisedAndSpread) {
   const struct {
     const char* what;
     bool fromTruth;
@@ -114,7 +114,7 @@ TEST(LegTracker, FollowsLegsThatAreRaisedAndSpread) {
   }
 }
 
-TEST(LegTracker, EdgeSamplesLieOnTheMiddleOfTheirLeg) {
+TEST(LegTrackerTest, EdgeSamplesLieOnTheMiddleOfTheirLeg) {
   LegRig rig(Person(0, 2800));
   rig.Track(1);
   const SkeletonPose truth = rig.TruePose();
@@ -129,7 +129,7 @@ TEST(LegTracker, EdgeSamplesLieOnTheMiddleOfTheirLeg) {
   }
 }
 
-TEST(LegTracker, HiddenLegsAreHeldOrLost) {
+TEST(LegTrackerTest, HiddenLegsAreHeldOrLost) {
   for (const bool allowLostLegs : {true, false}) {
     LegRig rig(Person(0, 2800), {.allowLostLegs = allowLostLegs});
     rig.scene.boxes.push_back({.x = 0, .z = 2000, .width = 1000, .height = 950, .depth = 100});
@@ -143,7 +143,7 @@ TEST(LegTracker, HiddenLegsAreHeldOrLost) {
   }
 }
 
-TEST(LegTracker, StartsWithoutSeedingAndStopsWhenReset) {
+TEST(LegTrackerTest, StartsWithoutSeedingAndStopsWhenReset) {
   LegRig rig(Person(0, 2800));
   rig.tracker = LegTracker({}, QQVGA);
   rig.tracker.Start(rig.body);
@@ -156,7 +156,7 @@ TEST(LegTracker, StartsWithoutSeedingAndStopsWhenReset) {
   EXPECT_FALSE(rig.Leg(RightSide).IsOffered());
 }
 
-TEST(LegTracker, TheEndOfWhatIsSeenIsNoFoot) {
+TEST(LegTrackerTest, TheEndOfWhatIsSeenIsNoFoot) {
   LegRig behindBox(Person(0, 2800));
   behindBox.scene.boxes.push_back({.x = 0, .z = 2400, .width = 1000, .height = 260, .depth = 100});
   behindBox.Track(1);
@@ -165,7 +165,7 @@ TEST(LegTracker, TheEndOfWhatIsSeenIsNoFoot) {
   EXPECT_LT(Distance3(behindBox.Leg(LeftSide).end, behindBox.TruePose().legs[LeftSide].end), 110);
 }
 
-TEST(LegTracker, ANewLegIsJudgedByHowMuchOfItCanBeSeen) {
+TEST(LegTrackerTest, ANewLegIsJudgedByHowMuchOfItCanBeSeen) {
   LegRig rig(Person(0, 2800));
   rig.scene.boxes.push_back({.x = 0, .z = 1500, .width = 1000, .height = 700, .depth = 100});
   rig.Show(1), rig.Finish(rig.TruePose(), true);
@@ -184,7 +184,7 @@ TEST(LegTracker, ANewLegIsJudgedByHowMuchOfItCanBeSeen) {
   }
 }
 
-TEST(LegTracker, AShankBelowThePictureHangsFromItsThigh) {
+TEST(LegTrackerTest, AShankBelowThePictureHangsFromItsThigh) {
   LegRig rig(Person(0, 1000));
   rig.Track(1);
   const TrackedLeg& leg = rig.Leg(LeftSide);
@@ -194,7 +194,7 @@ TEST(LegTracker, AShankBelowThePictureHangsFromItsThigh) {
   EXPECT_LT(Distance3(leg.end, rig.TruePose().legs[LeftSide].end), 150);
 }
 
-TEST(LegTracker, TheKneeChangesItsStateWithHysteresisAndKeepsItsAxis) {
+TEST(LegTrackerTest, TheKneeChangesItsStateWithHysteresisAndKeepsItsAxis) {
   LegRig rig(Person(0, 2800));
   const struct {
     float degrees;
@@ -214,7 +214,7 @@ TEST(LegTracker, TheKneeChangesItsStateWithHysteresisAndKeepsItsAxis) {
   }
 }
 
-TEST(LegTracker, TheAxisOfAStraightKneeTurnsWithTorsoAndThigh) {
+TEST(LegTrackerTest, TheAxisOfAStraightKneeTurnsWithTorsoAndThigh) {
   LegRig rig(Person(0, 2800));
   rig.Track(1);
   SkeletonPose pose = rig.TruePose();
@@ -229,7 +229,7 @@ TEST(LegTracker, TheAxisOfAStraightKneeTurnsWithTorsoAndThigh) {
   EXPECT_LT(Distance3(rig.Leg(LeftSide).bendAxis, expected), 0.02);
 }
 
-TEST(LegTracker, ALegThatChangesSidesIsFollowedOnItsNewSide) {
+TEST(LegTrackerTest, ALegThatChangesSidesIsFollowedOnItsNewSide) {
   LegRig rig(Person(0, 2800).Take(WithLeg(LeftSide, KneeUp), 10).Take(WithLeg(LeftSide, KneeUp), 10));
   rig.Show(12), rig.Finish(rig.TruePose(), true);
   rig.Track(13);
@@ -250,7 +250,7 @@ TEST(LegTracker, ALegThatChangesSidesIsFollowedOnItsNewSide) {
 }
 
 // For the sanitizers.
-TEST(LegTracker, SurvivesNoiseAndWildPoses) {
+TEST(LegTrackerTest, SurvivesNoiseAndWildPoses) {
   std::mt19937 random(1);
   const auto pick = [&](std::initializer_list<float> values) { return values.begin()[random() % values.size()]; };
   for (const float size : {1.0f, 200.0f, BodyParameters::MaxSizeMm}) {

@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(BodyParameters, AModelTakesTheLengthsOfAMeasurementAndDerivesTheRest) {
+TEST(BodyParametersTest, AModelTakesTheLengthsOfAMeasurementAndDerivesTheRest) {
   BodyParameters measured, model;
   measured.SetFromHeight(1750);
   measured.upperLegSurfaceOffset = 9;
@@ -28,7 +28,7 @@ TEST(BodyParameters, AModelTakesTheLengthsOfAMeasurementAndDerivesTheRest) {
   EXPECT_EQ(model.upperLegSurfaceOffset, 0);
 }
 
-TEST(BodyParameters, TheSharesStopChangingForVerySmallAndVeryTallPeople) {
+TEST(BodyParametersTest, TheSharesStopChangingForVerySmallAndVeryTallPeople) {
   BodyParameters small, tall;
   small.SetFromHeight(900);
   tall.SetFromHeight(2200);
@@ -38,7 +38,7 @@ TEST(BodyParameters, TheSharesStopChangingForVerySmallAndVeryTallPeople) {
   EXPECT_EQ(tall.upperLegRadius, 100);
 }
 
-TEST(BodyParameters, AnAbsurdMeasurementStaysWithinTheBounds) {
+TEST(BodyParametersTest, AnAbsurdMeasurementStaysWithinTheBounds) {
   BodyParameters measured, model;
   measured.height = 50000;
   measured.shoulderWidth = -20;

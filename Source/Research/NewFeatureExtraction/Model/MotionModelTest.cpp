@@ -16,7 +16,7 @@ SkeletonPose TurnedAndMoved(float angle, float x) {
   return pose;
 }
 
-TEST(MotionModel, PartsGoOnAsTheyDid) {
+TEST(MotionModelTest, PartsGoOnAsTheyDid) {
   MotionModel model;
   model.AddObservation(TurnedAndMoved(0.1f, 0), FrameTime);
   model.AddObservation(TurnedAndMoved(0.3f, 10), 2 * FrameTime);
@@ -33,7 +33,7 @@ TEST(MotionModel, PartsGoOnAsTheyDid) {
   EXPECT_EQ(model.arms[LeftSide].end.dt, NoInterval) << "the poses had no left arm";
 }
 
-TEST(MotionModel, NothingMovesBetweenFramesOfTheSameTime) {
+TEST(MotionModelTest, NothingMovesBetweenFramesOfTheSameTime) {
   MotionModel model;
   model.AddObservation(TurnedAndMoved(0.1f, 0), FrameTime);
   model.AddObservation(TurnedAndMoved(0.3f, 10), FrameTime);
@@ -43,7 +43,7 @@ TEST(MotionModel, NothingMovesBetweenFramesOfTheSameTime) {
   EXPECT_EQ(model.torso.predicted.origin, (XnPoint3D{10, 0, 2000}));
 }
 
-TEST(MotionModel, TheTorsoMayTurnFurtherTheLongerItWasNotSeen) {
+TEST(MotionModelTest, TheTorsoMayTurnFurtherTheLongerItWasNotSeen) {
   MotionModel model;
   model.AddObservation(TurnedAndMoved(0, 0), 0);
   model.Predict(FrameTime);  // 60 degrees

@@ -11,7 +11,7 @@ namespace {
 using namespace std::string_literals;
 using namespace TestBytes;
 
-TEST(BSOutput, HasTheFormatThatOthersRead) {
+TEST(BSOutputTest, HasTheFormatThatOthersRead) {
   const TestFolder folder;
   {
     Array2D<uint16_t> labels(2, 3, 7);
@@ -26,7 +26,7 @@ TEST(BSOutput, HasTheFormatThatOthersRead) {
                                            Block(Number(0) + "\0\0"s));
 }
 
-TEST(BSOutput, SurvivesRunsOfAnyLength) {
+TEST(BSOutputTest, SurvivesRunsOfAnyLength) {
   const TestFolder folder;
   const auto fileWith = [&](const std::string& runs) {
     return folder.Write("maps", RecordingHeader("020511", "", 3, 2) + Number(1) + Block(runs));

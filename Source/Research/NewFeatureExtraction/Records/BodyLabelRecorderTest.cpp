@@ -10,7 +10,7 @@ BodyLabelMap Labels(BodyLabel label, const Rect2D& box) {
   return {QQQVGA, box, Array2D<BodyLabel>(60, 80, label)};
 }
 
-TEST(BodyLabelRecorder, RecordsBothMapsWithNothingButTheFramesBox) {
+TEST(BodyLabelRecorderTest, RecordsBothMapsWithNothingButTheFramesBox) {
   const TestFolder folder;
   const Rect2D box{10, 20, 14, 21};
   {
@@ -31,7 +31,7 @@ TEST(BodyLabelRecorder, RecordsBothMapsWithNothingButTheFramesBox) {
   }
 }
 
-TEST(BodyLabelRecorder, SaysOnceThatItCannotWrite) {
+TEST(BodyLabelRecorderTest, SaysOnceThatItCannotWrite) {
   BodyLabelRecorder recorder("Algo");
   const BodyLabelMap labels = Labels(BodyLabel::Head, {0, 0, 1, 1});
   for (const bool isFirst : {true, false}) {

@@ -20,7 +20,7 @@ Rows RowsOf(const DataTable& table) {
   return rows;
 }
 
-TEST(DataTable, TextAndBinaryLoadAlike) {
+TEST(DataTableTest, TextAndBinaryLoadAlike) {
   for (const std::string& bytes : {Example.Text(), Example.Binary()}) {
     DataTable table;
     ASSERT_TRUE(table.Load(TestFile(bytes).Path()));
@@ -31,7 +31,7 @@ TEST(DataTable, TextAndBinaryLoadAlike) {
   }
 }
 
-TEST(DataTable, AFileThatIsCutAnywhereGivesItsWholeRows) {
+TEST(DataTableTest, AFileThatIsCutAnywhereGivesItsWholeRows) {
   const std::string binary = Example.Binary(), text = Example.Text();
   const std::size_t headerSize = TestTable{Example.names}.Binary().size();
   DataTable table;
@@ -50,7 +50,7 @@ TEST(DataTable, AFileThatIsCutAnywhereGivesItsWholeRows) {
   }
 }
 
-TEST(DataTable, ReadsOddFiles) {
+TEST(DataTableTest, ReadsOddFiles) {
   struct Case {
     const char* name;
     std::string bytes;

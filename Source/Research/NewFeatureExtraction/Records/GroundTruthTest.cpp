@@ -24,7 +24,7 @@ std::string MarkerOf(const GroundTruth& truth) {
   return markers.empty() ? "" : markers[0].name;
 }
 
-TEST(GroundTruth, FindsTheCaptureOfAnINIFile) {
+TEST(GroundTruthTest, FindsTheCaptureOfAnINIFile) {
   struct Case {
     const char* iniName;
     std::string key;
@@ -50,7 +50,7 @@ TEST(GroundTruth, FindsTheCaptureOfAnINIFile) {
   }
 }
 
-TEST(GroundTruth, KeepsItsCaptureUntilAnotherIsFound) {
+TEST(GroundTruthTest, KeepsItsCaptureUntilAnotherIsFound) {
   const TestFolder folder;
   GroundTruth truth;
   folder.Write("a.txt", CaptureOf("First"));

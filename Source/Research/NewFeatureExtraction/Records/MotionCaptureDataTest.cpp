@@ -77,7 +77,7 @@ TEST_F(MotionCaptureDataTest, OnlyTheLastMarkersNameChangesWhatIsRead) {
   EXPECT_THAT(data.Settings(), FieldsAre(120, 0, "", Triple{}, 1000, Triple{}));
 }
 
-TEST(MotionCaptureSettings, EachRowOfTheRotationIsAnAxisTurnedAboutXThenYThenZ) {
+TEST(MotionCaptureSettingsTest, EachRowOfTheRotationIsAnAxisTurnedAboutXThenYThenZ) {
   MotionCaptureSettings settings;
   settings.XYZRotationRad = {0.3, -0.7, 1.9};
   for (int row = 0; row < 3; ++row) {

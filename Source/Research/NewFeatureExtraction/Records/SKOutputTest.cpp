@@ -9,7 +9,7 @@ namespace {
 
 using namespace TestBytes;
 
-TEST(SKOutput, ReadsRecordsAndDoesNotTrustTheirCount) {
+TEST(SKOutputTest, ReadsRecordsAndDoesNotTrustTheirCount) {
   const TestFolder folder;
   const std::string huge = Number(4000000000), item(48, '\0');
   const std::string sound = Number(1) + Block(Number(1) + Number(9) + huge + Number(2) + item + item);

@@ -15,7 +15,7 @@ using testing::ElementsAre;
 using testing::FieldsAre;
 using testing::IsEmpty;
 
-TEST(SkeletonOutputDump, FindsEachUsersRowsWithRisingFrames) {
+TEST(SkeletonOutputDumpTest, FindsEachUsersRowsWithRisingFrames) {
   const TestTable table{{"Frame", "UserID"},
                         {{-1, 3},
                          {5, 3},
@@ -39,7 +39,7 @@ TEST(SkeletonOutputDump, FindsEachUsersRowsWithRisingFrames) {
   EXPECT_TRUE(dump.FindUser(3).empty());
 }
 
-TEST(SkeletonOutputDump, WarnsOnceOfRowsWithoutAUserUnlessTheyAreBlank) {
+TEST(SkeletonOutputDumpTest, WarnsOnceOfRowsWithoutAUserUnlessTheyAreBlank) {
   const auto warningsOf = [](const TestFile& file) {
     SkeletonOutputDump dump;
     testing::internal::CaptureStderr();
@@ -54,7 +54,7 @@ TEST(SkeletonOutputDump, WarnsOnceOfRowsWithoutAUserUnlessTheyAreBlank) {
       "Warning: Found row(s) with UserID==0.  Ignored because we assume ID>0.\n-------: In file " + file.Path() + "\n");
 }
 
-TEST(SkeletonOutputDump, AJointNeedsThreeColumns) {
+TEST(SkeletonOutputDumpTest, AJointNeedsThreeColumns) {
   SkeletonOutputDump dump;
   ASSERT_TRUE(dump.Load(TestFile("Head.Pos Head.Pos Head.Pos Torso.Pos Torso.Pos\n1 2 3 4 5\n6 7 8 9 10").Path()));
   EXPECT_EQ(dump.Position(1, "Head"), (XnPoint3D{6, 7, 8}));

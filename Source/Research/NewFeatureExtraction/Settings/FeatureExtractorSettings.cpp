@@ -5,7 +5,7 @@
 
 #include "Research/NewFeatureExtraction/Settings/SettingsSections.h"
 
-FeatureExtractorSettings ReadFeatureExtractorSettings(const std::string& path, int workingLevel,
+FeatureExtractorSettings ReadFeatureExtractorSettings(const std::string& path, int workLevel,
                                                       const OutputSettings& output, bool verbose) {
   FeatureExtractorSettings settings;
   settings.output = output;
@@ -14,7 +14,7 @@ FeatureExtractorSettings ReadFeatureExtractorSettings(const std::string& path, i
   });
   if (!settings.SSE) std::cout << "Feature Extractor SSE disabled!" << std::endl;
 
-  settings.resolutions.LimitTo(workingLevel);
+  settings.resolutions.LimitTo(workLevel);
   settings.bodyParameters.ComputeDerivedValues();
   MedialAxisSettings& axis = settings.medialAxis;
   axis.extremesMinPixelCount = std::max(axis.extremesMinPixelCount, axis.extremesPixelsFromEdge + 1);

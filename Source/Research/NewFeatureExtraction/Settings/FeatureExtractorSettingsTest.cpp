@@ -14,8 +14,8 @@ namespace {
 
 const std::string ShippedPath = ULV_CONFIG_DIR "/FeatureExtraction.ini";
 
-FeatureExtractorSettings ReadFrom(std::string_view text, int workingLevel = QQVGA) {
-  return ReadFeatureExtractorSettings(TestFile(text).Path(), workingLevel);
+FeatureExtractorSettings ReadFrom(std::string_view text, int workLevel = QQVGA) {
+  return ReadFeatureExtractorSettings(TestFile(text).Path(), workLevel);
 }
 
 // "Section.Key" with its value, for every key.

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-void ResolutionSettings::LimitTo(int workingLevel) {
+void ResolutionSettings::LimitTo(int workLevel) {
   for (int32_t* resolution : {&handFilterRes, &bodySegmentationRes, &bodySegmentationUpscaledRes, &legTrackerRes,
                               &torsoSegmentationRes, &dilatedRes, &distanceTransformRes})
-    *resolution = std::min(*resolution, workingLevel);
-  bodyPartDetectorRes = std::min(bodyPartDetectorRes, workingLevel + 1);
+    *resolution = std::min(*resolution, workLevel);
+  bodyPartDetectorRes = std::min(bodyPartDetectorRes, workLevel + 1);
 }

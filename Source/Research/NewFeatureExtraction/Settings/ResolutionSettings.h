@@ -7,7 +7,7 @@
 // Of section "FeatureExtractor": the image sizes at which the stages work.
 struct ResolutionSettings {
   // Labels exist only up to the working level. The body part detector may look one level further.
-  void LimitTo(int workingLevel);
+  void LimitTo(int workLevel);
 
   int32_t handFilterRes = QQVGA;  // also that of the medial axis and the torso stages
   int32_t bodySegmentationRes = QQQVGA;

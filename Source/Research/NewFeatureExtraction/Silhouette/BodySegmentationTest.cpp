@@ -25,7 +25,7 @@ int UserPixels(const BodyLabelMap& labels) {
   return labels.box.Width() * labels.box.Height() - Count(labels, BodyLabel::Invalid);
 }
 
-TEST(BodySegmentation, LabelsAMovingPersonFromHisPoseOfTheFrameBefore) {
+TEST(BodySegmentationTest, LabelsAMovingPersonFromHisPoseOfTheFrameBefore) {
   Simulation::Pose kneeUp;
   kneeUp.legs[LeftSide] = {{0.2f, -0.5f, 1}, {0, -1, 0}};
   Person person(0, 2700);
@@ -61,7 +61,7 @@ TEST(BodySegmentation, LabelsAMovingPersonFromHisPoseOfTheFrameBefore) {
   EXPECT_LE(unknown, 0.03 * pixels);
 }
 
-TEST(BodySegmentation, OnlyThePartsOfThePoseGetPixels) {
+TEST(BodySegmentationTest, OnlyThePartsOfThePoseGetPixels) {
   TestLabelledScene test(Person(0, 2700));
   const BodyLabels& labels = test.segmentation.Labels();
   EXPECT_FALSE(labels.IsValid());
@@ -86,7 +86,7 @@ TEST(BodySegmentation, OnlyThePartsOfThePoseGetPixels) {
   EXPECT_EQ(LabelAt(test, labels.upscaled, pose.head), BodyLabel::Invalid);
 }
 
-TEST(BodySegmentation, ThighsEndAtTheHipAndTheTorsoALittleBelowIt) {
+TEST(BodySegmentationTest, ThighsEndAtTheHipAndTheTorsoALittleBelowIt) {
   TestLabelledScene test(Person(0, 2700));
   test.Show(0);
   const SkeletonPose whole = test.TruePose();

@@ -12,7 +12,7 @@ ContourPoint PointAt(int column, int row, int shift) {
   return point;
 }
 
-TEST(ContourSmoothing, AParabolaStaysAsItIsUpToItsEnds) {
+TEST(ContourSmoothingTest, AParabolaStaysAsItIsUpToItsEnds) {
   const TestContourPicture picture;
   for (const int halfWindow : {2, 3, 4}) {
     std::vector<ContourPoint> points;
@@ -34,7 +34,7 @@ TEST(ContourSmoothing, AParabolaStaysAsItIsUpToItsEnds) {
 }
 
 // A line that is straight in the image and its shifts is straight in the world, however the depth runs along it.
-TEST(ContourSmoothing, OnlyABendIsACorner) {
+TEST(ContourSmoothingTest, OnlyABendIsACorner) {
   const TestContourPicture picture;
   std::vector<ContourPoint> points;
   for (int t = -20; t <= 20; ++t)

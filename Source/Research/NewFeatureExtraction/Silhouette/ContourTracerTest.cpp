@@ -23,7 +23,7 @@ int CountPointsIn(const TracedContours& traced, const Rect2D& area) {
       std::ranges::count_if(traced.points, [&](const ContourPoint& p) { return area.Contains(p.column, p.row); }));
 }
 
-TEST(ContourTracer, ADiscGivesOneClosedClockwiseContourWithNormalsToTheOutside) {
+TEST(ContourTracerTest, ADiscGivesOneClosedClockwiseContourWithNormalsToTheOutside) {
   TestContourPicture picture;
   for (int y = 0; y < picture.Height; ++y)
     for (int x = 0; x < picture.Width; ++x)
@@ -46,7 +46,7 @@ TEST(ContourTracer, ADiscGivesOneClosedClockwiseContourWithNormalsToTheOutside) 
   }
 }
 
-TEST(ContourTracer, AStepInsideTheUserIsTracedOnItsNearSide) {
+TEST(ContourTracerTest, AStepInsideTheUserIsTracedOnItsNearSide) {
   enum Kind { NoEdge, Weak, Strong };
   struct Case {
     int depth, step;
@@ -71,7 +71,7 @@ TEST(ContourTracer, AStepInsideTheUserIsTracedOnItsNearSide) {
   }
 }
 
-TEST(ContourTracer, TheOutlineEndsAtThingsInFrontAndAtTheEdgeOfThePicture) {
+TEST(ContourTracerTest, TheOutlineEndsAtThingsInFrontAndAtTheEdgeOfThePicture) {
   TestContourPicture hidden;
   hidden.Draw(Body, 1500);
   hidden.Draw({0, 150, 319, 239}, 1400, hidden.Other);
@@ -88,7 +88,7 @@ TEST(ContourTracer, TheOutlineEndsAtThingsInFrontAndAtTheEdgeOfThePicture) {
   }
 }
 
-TEST(ContourTracer, EndsAreJoinedAcrossThreePixelsAndTwiceTheThreshold) {
+TEST(ContourTracerTest, EndsAreJoinedAcrossThreePixelsAndTwiceTheThreshold) {
   struct Case {
     int hiddenRows, depthStep;
     std::size_t contours;
@@ -103,7 +103,7 @@ TEST(ContourTracer, EndsAreJoinedAcrossThreePixelsAndTwiceTheThreshold) {
 }
 
 // Two things whose outlines meet in one column have the user on opposite sides.
-TEST(ContourTracer, AContourIsSplitWhereTheNearSideChanges) {
+TEST(ContourTracerTest, AContourIsSplitWhereTheNearSideChanges) {
   TestContourPicture picture;
   picture.Draw({0, 0, 319, 239}, 1000, picture.Other);
   picture.Draw({100, 60, 200, 179}, 5000, 0);
@@ -120,7 +120,7 @@ TEST(ContourTracer, AContourIsSplitWhereTheNearSideChanges) {
   }
 }
 
-TEST(ContourTracer, ShortContoursAreDroppedOrLeftUnsmoothed) {
+TEST(ContourTracerTest, ShortContoursAreDroppedOrLeftUnsmoothed) {
   enum Fate { Dropped, Raw, Smoothed };
   struct Case {
     int length, step, comDepth;
@@ -141,7 +141,7 @@ TEST(ContourTracer, ShortContoursAreDroppedOrLeftUnsmoothed) {
   }
 }
 
-TEST(ContourTracer, WithoutABoxOrADepthTheLastContoursDoNotStay) {
+TEST(ContourTracerTest, WithoutABoxOrADepthTheLastContoursDoNotStay) {
   TestContourPicture picture;
   picture.Draw(Body, 1500);
   ContourTracer tracer(ContourParameters::ForLearnedSearch(QVGA, picture.tables), true);
@@ -155,7 +155,7 @@ TEST(ContourTracer, WithoutABoxOrADepthTheLastContoursDoNotStay) {
   }
 }
 
-TEST(ContourTracer, NoiseFillsThePoolsAndLeavesTheContoursWhole) {
+TEST(ContourTracerTest, NoiseFillsThePoolsAndLeavesTheContoursWhole) {
   std::mt19937 random(1);
   for (const int range : {30, 100, 9000}) {
     TestContourPicture picture;

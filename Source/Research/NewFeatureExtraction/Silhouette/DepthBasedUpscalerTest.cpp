@@ -15,7 +15,7 @@ BodyLabelMap Upscaled(const TextPicture& coarse, const TextPicture& depths) {
   return fine;
 }
 
-TEST(DepthBasedUpscaler, FinePixelsFollowTheirDepth) {
+TEST(DepthBasedUpscalerTest, FinePixelsFollowTheirDepth) {
   const struct {
     const char* what;
     TextPicture coarse, depths, expected;
@@ -31,7 +31,7 @@ TEST(DepthBasedUpscaler, FinePixelsFollowTheirDepth) {
     EXPECT_EQ(PrintLabels(Upscaled(c.coarse, c.depths)), c.expected) << c.what;
 }
 
-TEST(DepthBasedUpscaler, RefusesToScaleDown) {
+TEST(DepthBasedUpscalerTest, RefusesToScaleDown) {
   testing::internal::CaptureStderr();
   EXPECT_TRUE(Upscaled({"TT", "TT"}, {"0"}).box.IsEmpty());
   EXPECT_NE(testing::internal::GetCapturedStderr().find("ZoDepthBasedUpscaler: Invalid data"), std::string::npos);

@@ -8,7 +8,7 @@ namespace {
 
 using testing::ElementsAre;
 
-TEST(DistanceFromEdges, CountsAlongASurfaceAndNotBehindANearerOne) {
+TEST(DistanceFromEdgesTest, CountsAlongASurfaceAndNotBehindANearerOne) {
   TestTrackerScene test(Simulation::Person(0, 3000));
   // Seven columns and five rows at 160x120; the two columns after the third are 150 mm nearer.
   Array2D<uint16_t> depth(240, 320, 4000), labels(240, 320, 0);

@@ -51,7 +51,7 @@ OpenSides FindOpenSides(const HandFilterSettings& settings, const MultiResLevel&
 
 }  // namespace
 
-const NarrowParts& HandFilter::Update(const TrackerFrame& frame) {
+const HandFilterResult& HandFilter::Update(const TrackerFrame& frame) {
   const MultiResLevel& level = frame.levels[frame.edges.resolution];
   m_result.mask.Resize(level.depth.Height(), level.depth.Width());
   if (m_bFullMode) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Research/NewFeatureExtraction/Model/NarrowParts.h"
+#include "Research/NewFeatureExtraction/Model/HandFilterResult.h"
 #include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
 #include "Research/NewFeatureExtraction/Settings/HandFilterSettings.h"
 #include "Research/NewFeatureExtraction/Silhouette/HandRegions.h"
@@ -12,8 +12,8 @@ public:
   // parts end, and it looks at the whole picture, not only at the user.
   HandFilter(const HandFilterSettings& settings, bool fullMode) : m_settings(settings), m_bFullMode(fullMode) {}
 
-  const NarrowParts& Update(const TrackerFrame& frame);
-  const NarrowParts& Result() const { return m_result; }
+  const HandFilterResult& Update(const TrackerFrame& frame);
+  const HandFilterResult& Result() const { return m_result; }
 
 private:
   void ComputeNarrowMask(const MultiResLevel& level, const TrackerFrame& frame);
@@ -24,5 +24,5 @@ private:
 
   Array2D<uint8_t> m_tipSides;  // TipSide flags
   HandRegions m_regions;
-  NarrowParts m_result;
+  HandFilterResult m_result;
 };

@@ -8,7 +8,7 @@ namespace {
 
 class HandFilterTest : public testing::Test {
 protected:
-  bool IsNarrowAt(const NarrowParts& parts, const XnPoint3D& point) const {
+  bool IsNarrowAt(const HandFilterResult& parts, const XnPoint3D& point) const {
     const Pixel pixel = test.levels[QQVGA].converter->ProjectTruncated(point);
     return parts.mask(pixel.x, pixel.y) != 0;
   }
@@ -21,7 +21,7 @@ TEST_F(HandFilterTest, LimbsAreNarrowAndTheChestIsNot) {
   const SkeletonPose pose = test.TruePose();
   for (const bool fullMode : {false, true}) {
     HandFilter filter({.distanceFromEdge = 120, .sideOffsetDistance = 120}, fullMode);
-    const NarrowParts& parts = filter.Update(frame);
+    const HandFilterResult& parts = filter.Update(frame);
     EXPECT_FALSE(IsNarrowAt(parts, pose.torso.origin));
     for (const LimbPose& limb : {pose.arms[LeftSide], pose.arms[RightSide], pose.legs[LeftSide]})
       EXPECT_TRUE(IsNarrowAt(parts, Midpoint(limb.middle, limb.end)));
@@ -50,7 +50,7 @@ TEST_F(HandFilterTest, EachMethodHasItsOwnWidth) {
 
 TEST_F(HandFilterTest, FullModeFindsHeadAndHands) {
   HandFilter filter({}, true);
-  const NarrowParts& parts = filter.Update(test.Show(20));
+  const HandFilterResult& parts = filter.Update(test.Show(20));
   for (const XnSkeletonJoint joint : {XN_SKEL_HEAD, XN_SKEL_LEFT_HAND, XN_SKEL_RIGHT_HAND})
     EXPECT_GE(CountNear(parts.tips, test.TrueJoint(joint), 150), 1) << joint;
   EXPECT_EQ(CountNear(parts.tips, test.TrueJoint(XN_SKEL_TORSO), 300), 0);

@@ -15,7 +15,7 @@ std::string Cleaned(const std::string& labels, const std::string& depths, char a
   return PrintLabels(clean)[1];
 }
 
-TEST(LabelCleanup, MendsLabelsByHowTheyHangTogether) {
+TEST(LabelCleanupTest, MendsLabelsByHowTheyHangTogether) {
   const struct {
     const char *what, *labels, *depths, *expected;
     char around;

@@ -9,7 +9,7 @@ namespace {
 
 constexpr Vector3DFP Center{0, 0, 2500};
 
-TEST(SegmentGraph, ThreeSidesOfARectangleAreThreeLinkedSegments) {
+TEST(SegmentGraphTest, ThreeSidesOfARectangleAreThreeLinkedSegments) {
   TestContourPicture picture;
   picture.Draw({100, 60, 179, 239}, Center.Z);
   SegmentGraph graph(true);
@@ -35,7 +35,7 @@ TEST(SegmentGraph, ThreeSidesOfARectangleAreThreeLinkedSegments) {
   EXPECT_EQ(contours.SegmentAt(100, 150), ContourSegment::None);
 }
 
-TEST(SegmentGraph, ABoxWithinFourPixelsOfAnEdgeIsCut) {
+TEST(SegmentGraphTest, ABoxWithinFourPixelsOfAnEdgeIsCut) {
   struct Case {
     Rect2D box;
     bool cutByFrame, cutAtTop;
@@ -52,7 +52,7 @@ TEST(SegmentGraph, ABoxWithinFourPixelsOfAnEdgeIsCut) {
   }
 }
 
-TEST(SegmentGraph, TakesBoxAndCentreFromTheScenesRecordAtAnyWorkingLevel) {
+TEST(SegmentGraphTest, TakesBoxAndCentreFromTheScenesRecordAtAnyWorkingLevel) {
   for (const int workLevel : {QQVGA, QVGA}) {
     TestTrackerScene test(Simulation::Person(0, 3000).Take(Simulation::Psi(), 30), workLevel);
     const TrackerFrame frame = test.Show(20);

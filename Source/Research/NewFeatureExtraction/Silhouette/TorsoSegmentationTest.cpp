@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(TorsoSegmentation, GrowsWithTheDistanceFromTheTorso) {
+TEST(TorsoSegmentationTest, GrowsWithTheDistanceFromTheTorso) {
   TestLabelledScene test(Simulation::Person(0, 2700));
   const TrackerFrame frame = test.Show(0);
   const SkeletonPose pose = test.TruePose();

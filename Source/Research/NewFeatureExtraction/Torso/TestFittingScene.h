@@ -99,7 +99,7 @@ public:
 
   std::optional<TrackerFrame> frame;
   TorsoDetection detection;
-  NarrowParts narrowParts;
+  HandFilterResult narrowParts;
   BodyLabels labels;
   BodyPartCandidates candidates;
   TrackedHead trackedHead;

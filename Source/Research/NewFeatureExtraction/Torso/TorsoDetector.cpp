@@ -86,7 +86,7 @@ ShouldersAndHips ComputeSkeletonBox(const SkeletonInterface& skeleton, const Wor
 
 }  // namespace
 
-void TorsoDetector::DetectFromSilhouette(const TrackerFrame& frame, const NarrowParts& narrow) {
+void TorsoDetector::DetectFromSilhouette(const TrackerFrame& frame, const HandFilterResult& narrow) {
   const MultiResLevel& level = frame.levels[m_nResolution];
   const Rect2D& userBox = frame.user.boundsPix[m_nResolution];
   const BodyParameters& body = frame.body;
@@ -121,7 +121,7 @@ void TorsoDetector::DetectFromSilhouette(const TrackerFrame& frame, const Narrow
     CutOffArms(m_columnCounts, m_result.position.Z * level.converter->PixelSizeFactor(), m_result.box);
 }
 
-void TorsoDetector::DetectFromSkeleton(const TrackerFrame& frame, const NarrowParts& narrow,
+void TorsoDetector::DetectFromSkeleton(const TrackerFrame& frame, const HandFilterResult& narrow,
                                        const SkeletonInterface& skeleton) {
   const MultiResLevel& level = frame.levels[m_nResolution];
   const Rect2D& userBox = frame.user.boundsPix[m_nResolution];

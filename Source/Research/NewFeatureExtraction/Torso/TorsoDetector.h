@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "Research/NewFeatureExtraction/Model/NarrowParts.h"
+#include "Research/NewFeatureExtraction/Model/HandFilterResult.h"
 #include "Research/NewFeatureExtraction/Model/SkeletonInterface.h"
 #include "Research/NewFeatureExtraction/Model/TorsoDetection.h"
 #include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
@@ -15,9 +15,9 @@ public:
   explicit TorsoDetector(const ResolutionSettings& resolutions) : m_nResolution(resolutions.handFilterRes) {}
 
   // The torso is what is not narrow, from the top down for the length of a torso with its head.
-  void DetectFromSilhouette(const TrackerFrame& frame, const NarrowParts& narrow);
+  void DetectFromSilhouette(const TrackerFrame& frame, const HandFilterResult& narrow);
   // With the learned search: what lies around the skeleton's shoulders and hips and belongs to none of its limbs.
-  void DetectFromSkeleton(const TrackerFrame& frame, const NarrowParts& narrow, const SkeletonInterface& skeleton);
+  void DetectFromSkeleton(const TrackerFrame& frame, const HandFilterResult& narrow, const SkeletonInterface& skeleton);
 
   // Gives the frame half a turn about its first axis when its front, negative z, looks away from this direction.
   void FixFacing(const XnVector3D& facing);

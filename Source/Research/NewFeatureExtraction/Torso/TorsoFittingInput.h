@@ -3,9 +3,9 @@
 #include <optional>
 
 #include "Research/NewFeatureExtraction/Model/BodyLabels.h"
+#include "Research/NewFeatureExtraction/Model/HandFilterResult.h"
 #include "Research/NewFeatureExtraction/Model/HeadVisibility.h"
 #include "Research/NewFeatureExtraction/Model/MotionModel.h"
-#include "Research/NewFeatureExtraction/Model/NarrowParts.h"
 #include "Research/NewFeatureExtraction/Model/PoseCandidate.h"
 #include "Research/NewFeatureExtraction/Model/TorsoDetection.h"
 #include "Research/NewFeatureExtraction/Model/TorsoModel.h"
@@ -18,7 +18,7 @@ struct TorsoFittingInput {
   const TrackerFrame& frame;
   const TorsoModel& model;  // a valid one
   const TorsoDetection& detection;
-  const NarrowParts& narrowParts;
+  const HandFilterResult& narrowParts;
   const BodyLabels& labels;
   const BodyPartCandidates& candidates;
   const TrackedHead& trackedHead;

@@ -19,9 +19,9 @@ constexpr int HeightBins = 20;
 constexpr int FullWeightQ12 = 4096;
 
 // The body labels as the fitting's pixels see them, with the limbs that their trackers followed into the last pose.
-class LimbLabels {
+class TrackedLimbMask {
 public:
-  explicit LimbLabels(const TorsoSampleArea& area) : m_labels(area.input.labels.coarse) {
+  explicit TrackedLimbMask(const TorsoSampleArea& area) : m_labels(area.input.labels.coarse) {
     if (area.input.labels.IsValid()) {
       m_bounds = Rect2D::Whole(m_labels.map.Columns(), m_labels.map.Rows());
       m_nShift = area.resolution - m_labels.resolution;
@@ -75,7 +75,7 @@ enum class GridPixels { OfUser, OfDetectedTorso };
 template <class Visitor>
 void ForEachGridSample(const TorsoSampleArea& area, const Rect2D& box, int baseStep, GridPixels pixels, Visitor visit) {
   const MultiResLevel& level = area.Level();
-  const LimbLabels limbs(area);
+  const TrackedLimbMask limbs(area);
   const int step = ComputeSampleStep(area.torso.origin.Z, baseStep);
   for (int y = box.minY; y <= box.maxY; y += step) {
     for (int x = box.minX; x <= box.maxX; x += step) {
@@ -150,7 +150,7 @@ HeightRange ComputeTorsoHeightRange(const TorsoSampleArea& area, int columnStep)
   constexpr int64_t Unreached = 10'000'000;
   const TorsoFittingInput& input = area.input;
   const MultiResLevel& level = area.Level();
-  const LimbLabels limbs(area);
+  const TrackedLimbMask limbs(area);
   const Vector3DFP upQ8 = ToFixedPoint(area.torso.Axis(1), Bits);
   const XnPoint3D shoulderLine = area.torso.ToWorld({0, area.Body().torsoHeight / 2, 0});
   const int64_t lowestThinTop = Dot(ToFixedPoint(shoulderLine, 0), upQ8) - (BelowShoulderLineMm << Bits);

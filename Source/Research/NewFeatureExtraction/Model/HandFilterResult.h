@@ -8,7 +8,7 @@
 #include "SensorUtilities/Maps/Array2D.h"
 
 // Where a silhouette is as thin as a limb, and where its limbs end: what the hand filter finds.
-struct NarrowParts {
+struct HandFilterResult {
   // At the hand filter's resolution: 1 where the silhouette is narrow across or up and down, else 0. Outside the
   // user's box it may be an earlier frame's.
   Array2D<uint8_t> mask;

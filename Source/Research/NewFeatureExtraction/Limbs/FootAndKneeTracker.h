@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "Research/NewFeatureExtraction/Limbs/LegScene.h"
+#include "Research/NewFeatureExtraction/Limbs/LegInput.h"
 #include "Research/NewFeatureExtraction/Model/SkeletonPose.h"
 #include "Research/NewFeatureExtraction/Model/TorsoModel.h"
 #include "Research/NewFeatureExtraction/Model/TrackedLeg.h"
@@ -13,11 +13,11 @@
 // histogram along that direction, then as the centre of what lies beyond a plane a little behind that place.
 //
 // A "way" leads from where the joint was last seen to where it is expected now.
-class FootAndKnee {
+class FootAndKneeTracker {
 public:
-  std::optional<XnPoint3D> TrackFoot(const LegScene& scene, const TrackedLeg& leg, const LegEvidence& evidence,
+  std::optional<XnPoint3D> TrackFoot(const LegInput& input, const TrackedLeg& leg, const LegEvidence& evidence,
                                      const Segment3D& way);
-  std::optional<XnPoint3D> TrackKnee(const LegScene& scene, const TrackedLeg& leg, int side, const Segment3D& way,
+  std::optional<XnPoint3D> TrackKnee(const LegInput& input, const TrackedLeg& leg, int side, const Segment3D& way,
                                      const SkeletonPose& previous, const TorsoModel& torsoModel);
 
 private:
@@ -29,7 +29,7 @@ private:
   };
 
   template <class IsNear>
-  std::optional<XnPoint3D> FindApproximateTip(const LegScene& scene, int side, const Line3D<float>& axis,
+  std::optional<XnPoint3D> FindApproximateTip(const LegInput& input, int side, const Line3D<float>& axis,
                                               float binSizeMm, float minAreaMm2, IsNear isNear);
   std::optional<XnPoint3D> MeanOfLastRun(int minCount) const;
 

@@ -9,7 +9,7 @@
 #include "Research/NewFeatureExtraction/Settings/ArmTrackerSettings.h"
 
 // All that the searches for one arm's joints read in one frame.
-struct ArmSearch {
+struct ArmInput {
   const ArmTrackerSettings& settings;
   const BodyParameters& body;
   const MultiResLevel& level;
@@ -30,7 +30,7 @@ struct ArmSearch {
 
 // The mean of the arm's points within 100 mm of a joint's path, in which a point counts the more, the further it sticks
 // out in a direction: by the square of its height above a plane 100 mm behind the joint.
-std::optional<XnPoint3D> FindOutermostPoint(const ArmSearch& search, const LimbSegment& path, const XnPoint3D& joint,
+std::optional<XnPoint3D> FindOutermostPoint(const ArmInput& input, const LimbSegment& path, const XnPoint3D& joint,
                                             const XnVector3D& outwards);
 
 // Whether a joint that leaves its predicted path no faster than this (mm/s) can be at a place by now.

@@ -1,4 +1,4 @@
-#include "Research/NewFeatureExtraction/Limbs/ArmSearch.h"
+#include "Research/NewFeatureExtraction/Limbs/ArmInput.h"
 
 #include "SensorUtilities/Frames/Projection.h"
 
@@ -8,13 +8,13 @@ constexpr float SearchRadiusMm = 100;
 
 }  // namespace
 
-std::optional<XnPoint3D> FindOutermostPoint(const ArmSearch& search, const LimbSegment& path, const XnPoint3D& joint,
+std::optional<XnPoint3D> FindOutermostPoint(const ArmInput& input, const LimbSegment& path, const XnPoint3D& joint,
                                             const XnVector3D& outwards) {
-  const Rect2D box = SegmentImageBox(*search.level.converter, path.Ends(), SearchRadiusMm);
+  const Rect2D box = SegmentImageBox(*input.level.converter, path.Ends(), SearchRadiusMm);
   const Line3D<float> line{joint - SearchRadiusMm * outwards, outwards};
 
   WeightedMean mean;
-  for (const ArmPixel& pixel : search.points.pixels) {
+  for (const ArmPixel& pixel : input.points.pixels) {
     if (!box.Contains(pixel.x, pixel.y)) continue;
     const float height = line.Project(pixel.world);
     if (height >= 0 && path.DistanceSquaredToPoint(pixel.world) <= SearchRadiusMm * SearchRadiusMm)

@@ -1,13 +1,13 @@
-#include "Research/NewFeatureExtraction/LearnedSearch/LbsStep.h"
+#include "Research/NewFeatureExtraction/LearnedSearch/LearnedSearchStage.h"
 
 #include "Research/NewFeatureExtraction/LearnedSearch/LearnedBodySizes.h"
 #include "Research/NewFeatureExtraction/LearnedSearch/LearnedSkeleton.h"
 #include "Research/NewFeatureExtraction/Model/TrackedHead.h"
 
-LbsStep::LbsStep(LbsModel& model, const LbsSettings& settings, bool useSSE)
+LearnedSearchStage::LearnedSearchStage(LbsModel& model, const LbsSettings& settings, bool useSSE)
     : m_settings(settings), m_detector(model, useSSE) {}
 
-void LbsStep::Reset() {
+void LearnedSearchStage::Reset() {
   m_detector.Reset();
   m_progress = {};
   m_skeleton = {};
@@ -15,7 +15,7 @@ void LbsStep::Reset() {
   m_calibrationHistory.Clear();
 }
 
-bool LbsStep::RunLbsDetector(const TrackerFrame& frame) {
+bool LearnedSearchStage::RunLbsDetector(const TrackerFrame& frame) {
   const LbsResult& result = m_detector.Update(frame);
   m_progress.hasResult = result.valid;
   if (!result.valid) return false;
@@ -26,7 +26,7 @@ bool LbsStep::RunLbsDetector(const TrackerFrame& frame) {
   return true;
 }
 
-LbsStep::Verdict LbsStep::DecideHuman(uint32_t frameId) {
+LearnedSearchStage::Verdict LearnedSearchStage::DecideHuman(uint32_t frameId) {
   if (frameId > m_progress.lastCountedFrame) {
     ++m_progress.framesCounted;
     m_progress.lastCountedFrame = frameId;
@@ -36,19 +36,19 @@ LbsStep::Verdict LbsStep::DecideHuman(uint32_t frameId) {
   return m_progress.framesCounted > m_settings.FramesToDecideIfHuman ? Verdict::NoPerson : Verdict::None;
 }
 
-void LbsStep::MeasureBody(const TrackerFrame& frame, BodyParameters& body) {
+void LearnedSearchStage::MeasureBody(const TrackerFrame& frame, BodyParameters& body) {
   m_calibrationHistory.AddLbsHeightMeasurement(frame, m_skeleton);
   EstimateBodyParametersFromLbs(m_detector.Result().sizes, m_calibrationHistory.Height(), body);
 }
 
-bool LbsStep::IsTorsoModelDue(const TrackerFrame& frame, const CalibrationState& state,
-                              const CalibrationData& data) const {
+bool LearnedSearchStage::IsTorsoModelDue(const TrackerFrame& frame, const CalibrationState& state,
+                                         const CalibrationData& data) const {
   if (m_settings.PreferLBSOutput || (m_settings.UseValidation && !IsAccepted())) return false;
   if (m_settings.BuildTorsoModelEveryFrame) return true;
   return !data.valid && (state.torsoBuildRunning || CanMeasureTorso(frame, m_skeleton));
 }
 
-HeadCandidate LbsStep::Head(const TrackerFrame& frame) const {
+HeadCandidate LearnedSearchStage::Head(const TrackerFrame& frame) const {
   const WorldPointConverter& converter = *frame.levels[TrackedHead::Resolution].converter;
   HeadCandidate head;
   head.m_nSource = CandidateSource::LearnedSearch;
@@ -57,7 +57,7 @@ HeadCandidate LbsStep::Head(const TrackerFrame& frame) const {
   return head;
 }
 
-bool LbsStep::ValidateOutput(const TrackerFrame& frame, const PoseWithOrientations& output) {
+bool LearnedSearchStage::ValidateOutput(const TrackerFrame& frame, const PoseWithOrientations& output) {
   if (!m_settings.UseValidation) return true;
   m_validationHistory.Update(frame, output);
   return m_validationHistory.IsRecentOutputValid();

@@ -35,7 +35,7 @@ inline bool PointsAtSensor(const XnVector3D& direction, const XnPoint3D& place) 
 }
 
 // One frame at the leg tracker's resolution.
-struct LegScene {
+struct LegInput {
   const LegTrackerSettings& settings;
   const BodyParameters& body;
   const MultiResLevel& level;

@@ -17,9 +17,9 @@ namespace {
 constexpr XnUserID User = 1;
 
 // The trackers on a man who walks in and holds the calibration pose, with their data in the current folder.
-class Evaluation : public testing::Test {
+class EvaluationTest : public testing::Test {
 protected:
-  Evaluation() {
+  EvaluationTest() {
     scene.camera.columns = 320, scene.camera.rows = 240;
     scene.sensor.noise = 0.5f;
     scene.people = {Simulation::Person(-2200, 3000).Wait(30).WalkTo(0, 3000)};
@@ -73,7 +73,7 @@ protected:
   MultiUserFeatureExtractor trackers;
 };
 
-TEST_F(Evaluation, ACalibrationIsSetBesideTheTrueBodyOnceAndGoesOn) {
+TEST_F(EvaluationTest, ACalibrationIsSetBesideTheTrueBodyOnceAndGoesOn) {
   WriteTruth(arrival + 60);
   Start(CompareMode);
   FeatureExtractor& tracker = trackers.AddUser(User);
@@ -98,7 +98,7 @@ TEST_F(Evaluation, ACalibrationIsSetBesideTheTrueBodyOnceAndGoesOn) {
                                             trueLength(XN_SKEL_LEFT_ELBOW, XN_SKEL_LEFT_HAND)));
 }
 
-TEST_F(Evaluation, HeightsThatStillDisagreeWhenTheTruthEndsAreNoCalibration) {
+TEST_F(EvaluationTest, HeightsThatStillDisagreeWhenTheTruthEndsAreNoCalibration) {
   const int end = arrival + 40;
   WriteTruth(end - 1);
   Start(CompareMode);
@@ -113,7 +113,7 @@ TEST_F(Evaluation, HeightsThatStillDisagreeWhenTheTruthEndsAreNoCalibration) {
   EXPECT_EQ(Comparison(), "\n No calibration found, current frame=" + frame + ", m_maxFrame=" + frame);
 }
 
-TEST_F(Evaluation, AUserWhoIsNeverMeasuredGetsHisLineWhenHeGoes) {
+TEST_F(EvaluationTest, AUserWhoIsNeverMeasuredGetsHisLineWhenHeGoes) {
   arrival = 0;
   Start(CompareMode);
   trackers.AddUser(User);
@@ -122,7 +122,7 @@ TEST_F(Evaluation, AUserWhoIsNeverMeasuredGetsHisLineWhenHeGoes) {
   EXPECT_THAT(Comparison(), testing::MatchesRegex("\n -1 -1 0 0 0 0 200 0 200 [0-9]+ 0"));
 }
 
-TEST_F(Evaluation, NewUsersLoadTheMotionCaptureAndNothingIsWrittenUnasked) {
+TEST_F(EvaluationTest, NewUsersLoadTheMotionCaptureAndNothingIsWrittenUnasked) {
   arrival = 0;
   Start("");
   folder.Write("walk.txt", "TimeStamp FrameNumber\n0.5 1\n");
@@ -134,7 +134,7 @@ TEST_F(Evaluation, NewUsersLoadTheMotionCaptureAndNothingIsWrittenUnasked) {
   EXPECT_FALSE(std::filesystem::exists("calibrationOutput.txt"));
 }
 
-TEST_F(Evaluation, TheBodyLabelsOfOneUserAreRecorded) {
+TEST_F(EvaluationTest, TheBodyLabelsOfOneUserAreRecorded) {
   // Each file's last frame, which must show a head.
   const auto lastFrames = [] {
     std::vector<int> frames;

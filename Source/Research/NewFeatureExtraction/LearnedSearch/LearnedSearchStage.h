@@ -14,12 +14,12 @@
 // One user's way through the learned search. It finds his skeleton in every frame. Within a second the skeletons show
 // whether he is a person, which ends the calibration for the application. Some seconds later his size is known, the
 // torso is measured along the skeleton, and the tracker goes on by itself.
-class LbsStep {
+class LearnedSearchStage {
 public:
   enum class Verdict { None, Person, NoPerson };
 
   // The model must outlive the step.
-  LbsStep(LbsModel& model, const LbsSettings& settings, bool useSSE);
+  LearnedSearchStage(LbsModel& model, const LbsSettings& settings, bool useSSE);
 
   // Forgets the user.
   void Reset();

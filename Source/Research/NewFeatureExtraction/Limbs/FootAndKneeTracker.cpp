@@ -1,4 +1,4 @@
-#include "Research/NewFeatureExtraction/Limbs/FootAndKnee.h"
+#include "Research/NewFeatureExtraction/Limbs/FootAndKneeTracker.h"
 
 #include <algorithm>
 #include <ranges>
@@ -42,11 +42,11 @@ private:
 // Tells the points within the tracking distance of a joint's way.
 class NearWay {
 public:
-  NearWay(const LegScene& scene, const Segment3D& way)
-      : m_wayQ4(ToLegPoint(way.start), ToLegPoint(way.end), LegPointBits), m_nLimit(SquaredReach(scene)) {}
+  NearWay(const LegInput& input, const Segment3D& way)
+      : m_wayQ4(ToLegPoint(way.start), ToLegPoint(way.end), LegPointBits), m_nLimit(SquaredReach(input)) {}
 
-  static int32_t SquaredReach(const LegScene& scene) {
-    return ToFixedPoint(Square(scene.settings.trackingDistanceRW), 0);
+  static int32_t SquaredReach(const LegInput& input) {
+    return ToFixedPoint(Square(input.settings.trackingDistanceRW), 0);
   }
   bool operator()(const Vector3DFP& pointQ4) const { return m_wayQ4.DistanceSquared(pointQ4) <= m_nLimit; }
 
@@ -59,14 +59,14 @@ enum class LegPixelKind { Labelled, LabelledOrUnknown };
 
 // Visits the points of a leg's pixels in the part of the picture within the tracking distance of a segment.
 template <class Visit>
-void ForLegPointsAround(const LegScene& scene, int side, const Segment3D& segment, LegPixelKind kind, Visit visit) {
+void ForLegPointsAround(const LegInput& input, int side, const Segment3D& segment, LegPixelKind kind, Visit visit) {
   const Rect2D box =
-      SegmentImageBox(scene.Converter(), segment, scene.settings.trackingDistanceRW).ClippedTo(scene.labels.box);
+      SegmentImageBox(input.Converter(), segment, input.settings.trackingDistanceRW).ClippedTo(input.labels.box);
   for (int y = box.minY; y <= box.maxY; ++y) {
-    const BodyLabel* labels = scene.labels.map.Row(y);
+    const BodyLabel* labels = input.labels.map.Row(y);
     for (int x = box.minX; x <= box.maxX; ++x)
       if (IsLegLabel(labels[x], side) || (kind == LegPixelKind::LabelledOrUnknown && labels[x] == BodyLabel::Unknown))
-        visit(scene.PointQ4(x, y, scene.level.depth(x, y)));
+        visit(input.PointQ4(x, y, input.level.depth(x, y)));
   }
 }
 
@@ -79,9 +79,10 @@ Line3DFP PlaneBehind(const XnPoint3D& point, const XnVector3D& normal, float dis
 
 // The axis starts at the joint's previous place.
 template <class IsNear>
-std::optional<XnPoint3D> FootAndKnee::FindApproximateTip(const LegScene& scene, int side, const Line3D<float>& axis,
-                                                         float binSizeMm, float minAreaMm2, IsNear isNear) {
-  const float reach = scene.settings.trackingDistanceRW;
+std::optional<XnPoint3D> FootAndKneeTracker::FindApproximateTip(const LegInput& input, int side,
+                                                                const Line3D<float>& axis, float binSizeMm,
+                                                                float minAreaMm2, IsNear isNear) {
+  const float reach = input.settings.trackingDistanceRW;
   const int64_t reachQ4 = ToFixedPoint(reach, LegPointBits);
   const int64_t binSizeQ4 = ToFixedPoint(binSizeMm, LegPointBits);
   int binCount = RoundShift(2 * reachQ4, BinBitsQ4);
@@ -91,18 +92,18 @@ std::optional<XnPoint3D> FootAndKnee::FindApproximateTip(const LegScene& scene, 
   m_histogram.assign(binCount, {});
   const Line3DFP axisQ4 = ToLegLine(axis);
   const Segment3D reached{axis.GetPoint(-reach), axis.GetPoint(reach)};
-  ForLegPointsAround(scene, side, reached, LegPixelKind::Labelled, [&](const Vector3DFP& pointQ4) {
+  ForLegPointsAround(input, side, reached, LegPixelKind::Labelled, [&](const Vector3DFP& pointQ4) {
     if (!isNear(pointQ4)) return;
     const int index = RoundShift(axisQ4.Project(pointQ4) - lowerEndQ4, BinBitsQ4);
     m_histogram[std::clamp(index, 0, binCount - 1)].Add({1, pointQ4.X, pointQ4.Y, pointQ4.Z});
   });
 
-  const float pixelAreaMm2 = Square(scene.Converter().PixelSizeFactor() * axis.origin.Z);
+  const float pixelAreaMm2 = Square(input.Converter().PixelSizeFactor() * axis.origin.Z);
   return MeanOfLastRun(Truncate(minAreaMm2 / pixelAreaMm2));
 }
 
 // Of the last bins without a gap between them that hold enough points; failing that, of those at the very start.
-std::optional<XnPoint3D> FootAndKnee::MeanOfLastRun(int minCount) const {
+std::optional<XnPoint3D> FootAndKneeTracker::MeanOfLastRun(int minCount) const {
   Bin run;
   for (const Bin& bin : m_histogram | std::views::reverse) {
     if (bin.count == 0) {
@@ -117,13 +118,13 @@ std::optional<XnPoint3D> FootAndKnee::MeanOfLastRun(int minCount) const {
   return ToFloat({meanQ4(run.xQ4), meanQ4(run.yQ4), meanQ4(run.zQ4)}, LegPointBits);
 }
 
-std::optional<XnPoint3D> FootAndKnee::TrackFoot(const LegScene& scene, const TrackedLeg& leg,
-                                                const LegEvidence& evidence, const Segment3D& way) {
-  const LegTrackerSettings& settings = scene.settings;
+std::optional<XnPoint3D> FootAndKneeTracker::TrackFoot(const LegInput& input, const TrackedLeg& leg,
+                                                       const LegEvidence& evidence, const Segment3D& way) {
+  const LegTrackerSettings& settings = input.settings;
   const PreviousLimb& previous = leg.previous;
-  const NearWay isNearWay(scene, way);
+  const NearWay isNearWay(input, way);
   const auto approximate =
-      FindApproximateTip(scene, evidence.side, {previous.end, Normalize3(previous.end - previous.middle)},
+      FindApproximateTip(input, evidence.side, {previous.end, Normalize3(previous.end - previous.middle)},
                          settings.footTrackingBinSize, settings.footTrackingHistogramMinAreaRW, isNearWay);
   if (!approximate) return std::nullopt;
 
@@ -131,38 +132,38 @@ std::optional<XnPoint3D> FootAndKnee::TrackFoot(const LegScene& scene, const Tra
   const Line3DFP plane = PlaneBehind(*approximate, normal, settings.footTrackingOffsetFromApproximateFoot);
   constexpr int WeightBits = 2;  // a weight is the distance beyond the plane in quarters of a millimetre
   WeightedCenter center(WeightBits);
-  ForLegPointsAround(scene, evidence.side, way, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
+  ForLegPointsAround(input, evidence.side, way, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
     const int weight = RoundShift(plane.Project(pointQ4), LegPointBits - WeightBits);
     if (weight >= 0 && isNearWay(pointQ4)) center.Add(pointQ4, weight);
   });
 
   const auto foot = center.Result();
-  return foot && ValidateTrackedFoot(scene, leg, evidence, *foot) ? foot : std::nullopt;
+  return foot && ValidateTrackedFoot(input, leg, evidence, *foot) ? foot : std::nullopt;
 }
 
-std::optional<XnPoint3D> FootAndKnee::TrackKnee(const LegScene& scene, const TrackedLeg& leg, int side,
-                                                const Segment3D& way, const SkeletonPose& previous,
-                                                const TorsoModel& torsoModel) {
-  const LegTrackerSettings& settings = scene.settings;
+std::optional<XnPoint3D> FootAndKneeTracker::TrackKnee(const LegInput& input, const TrackedLeg& leg, int side,
+                                                       const Segment3D& way, const SkeletonPose& previous,
+                                                       const TorsoModel& torsoModel) {
+  const LegTrackerSettings& settings = input.settings;
   const XnVector3D normal = Normalize3(Cross(leg.previous.end - leg.previous.root, leg.bendAxis));
   const Line3D<float> axis{leg.previous.middle, normal};
-  const auto isNearAxis = [axisQ4 = ToLegLine(axis), limit = NearWay::SquaredReach(scene)](const Vector3DFP& pointQ4) {
+  const auto isNearAxis = [axisQ4 = ToLegLine(axis), limit = NearWay::SquaredReach(input)](const Vector3DFP& pointQ4) {
     return pointQ4.Z != 0 && SquaredLength(RoundShift(pointQ4 - axisQ4.ClosestPoint(pointQ4), LegPointBits)) <= limit;
   };
-  const auto approximate = FindApproximateTip(scene, side, axis, settings.kneeTrackingBinSize,
+  const auto approximate = FindApproximateTip(input, side, axis, settings.kneeTrackingBinSize,
                                               settings.kneeTrackingHistogramMinAreaRW, isNearAxis);
   if (!approximate) return std::nullopt;
 
-  const NearWay isNearWay(scene, way);
+  const NearWay isNearWay(input, way);
   const Line3DFP plane = PlaneBehind(*approximate, normal, settings.kneeTrackingOffsetFromApproximateKnee);
   constexpr int DroppedBits = 8;  // a weight is the squared distance beyond the plane in whole mm2
   WeightedCenter center(DroppedBits);
-  ForLegPointsAround(scene, side, way, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
+  ForLegPointsAround(input, side, way, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
     const int64_t beyondQ4 = plane.Project(pointQ4);
     if (pointQ4.Z != 0 && beyondQ4 >= 0 && isNearWay(pointQ4))
       center.Add(pointQ4, RoundShift<int64_t>(beyondQ4 * beyondQ4, 2 * LegPointBits));
   });
 
   const auto knee = center.Result();
-  return knee && ValidateTrackedKnee(scene, leg, side, {*knee, normal}, previous, torsoModel) ? knee : std::nullopt;
+  return knee && ValidateTrackedKnee(input, leg, side, {*knee, normal}, previous, torsoModel) ? knee : std::nullopt;
 }
