@@ -82,7 +82,9 @@ bool Screen::Fit(int pictureWidth, int pictureHeight) {
   const int width = std::min<int>(size.ws_col, (size.ws_row - 1) * 2 * pictureWidth / pictureHeight);
   const int height = width * pictureHeight / pictureWidth / 2 * 2;
   if (width != m_nWidth || height != m_nHeight || size.ws_col != m_nColumns) Write("\x1b[0m\x1b[2J");
-  m_nWidth = width, m_nHeight = height, m_nColumns = size.ws_col;
+  m_nWidth = width;
+  m_nHeight = height;
+  m_nColumns = size.ws_col;
   m_pixels.resize(static_cast<std::size_t>(m_nWidth) * m_nHeight);
   return m_nHeight > 0;
 }

@@ -20,7 +20,8 @@ public:
 
   static Simulation::Scene SceneWithVisitor(float height = 1750) {
     Simulation::Scene scene;
-    scene.camera.columns = 320, scene.camera.rows = 240;
+    scene.camera.columns = 320;
+    scene.camera.rows = 240;
     scene.people = {Simulation::Person(-2100, DistanceMm, height)};
     scene.people[0].Wait(Simulation::Second).WalkTo(0, DistanceMm).Wait(10);
     return scene;

@@ -223,7 +223,8 @@ TEST(UserNodeTest, SmallFramesHaveUsersButNoSkeletons) {
   registry.Configure("FeatureExtraction.ini", "[FeatureExtractor]\nAlwaysRunCalibration=1\n");
   TestVisit visit;
   visit.Calibrate();
-  visit.scene.camera.columns = 160, visit.scene.camera.rows = 120;
+  visit.scene.camera.columns = 160;
+  visit.scene.camera.rows = 120;
   const XnMapOutputMode mode{160, 120, 30};
   ASSERT_EQ(visit.camera.depth.SetGeneralProperty(XN_PROP_MAP_OUTPUT_MODE, sizeof mode, &mode), XN_STATUS_OK);
   visit.Person().Wait(5);

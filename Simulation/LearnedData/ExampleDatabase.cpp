@@ -36,7 +36,8 @@ public:
         if (Dot(point - frame.floor.ptPoint, frame.floor.vNormal) < lostSoleMm) continue;
         m_labels(x, y) = FigureLabel;
         m_box.Add(x, y);
-        m_nDepthSum += m_depth(x, y), ++m_nPixels;
+        m_nDepthSum += m_depth(x, y);
+        ++m_nPixels;
       }
   }
 

@@ -93,7 +93,8 @@ Scene RandomFigure(FigureDice& dice) {
 
   Scene scene;
   scene.room.back = 6000;
-  scene.camera.columns = 160, scene.camera.rows = 120;
+  scene.camera.columns = 160;
+  scene.camera.rows = 120;
   scene.camera.height = dice.Uniform(600, 1700);
   scene.camera.pitch = std::atan2(scene.camera.height - 0.65f * height, z) / Degrees + dice.Uniform(-8, 8);
   scene.sensor = {.shadow = false, .noise = 0.5f, .seed = dice.Bits()};
@@ -101,7 +102,10 @@ Scene RandomFigure(FigureDice& dice) {
   const Pose pose{RandomArms(dice), RandomLegs(dice)};
   Person& person = scene.people.emplace_back(x, z, height);
   person.girth = girth;
-  person.Do(FigureFrame, [=](Stance& stance, int) { stance.heading = heading, stance.pose = pose; });
+  person.Do(FigureFrame, [=](Stance& stance, int) {
+    stance.heading = heading;
+    stance.pose = pose;
+  });
   return scene;
 }
 

@@ -16,7 +16,10 @@ public:
 
   // The turn, as cosine and sine with 10 fraction bits.
   static constexpr int TiltBits = 10;
-  void SetTilt(int cosine, int sine) { m_nCosine = cosine, m_nSine = sine; }
+  void SetTilt(int cosine, int sine) {
+    m_nCosine = cosine;
+    m_nSine = sine;
+  }
 
   const WorldPointConverter& Converter() const { return *m_pConverter; }
 

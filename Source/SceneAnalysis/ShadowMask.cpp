@@ -10,8 +10,10 @@ void MarkRow(const uint16_t* shift, uint16_t* mask, int first, int next, int wid
   int edge = 0;
   int budget = 0;
   int x = first, left = width;
-  while (left > 0 && shift[x] == 0)
-    x += next, --left;
+  while (left > 0 && shift[x] == 0) {
+    x += next;
+    --left;
+  }
   for (; left > 0; x += next, --left) {
     if (shift[x] != 0) {
       isOnObject = true;

@@ -128,9 +128,14 @@ std::optional<Outline> CalcCenter(std::span<const std::optional<ImagePoint>> poi
     const double w = i > points.size() / 2 ? UpperWeight : 1;
     const double px = Outline::Height * points[i]->x, py = points[i]->y;
     ++count;
-    n += w, x += w * px, y += w * py;
+    n += w;
+    x += w * px;
+    y += w * py;
     xx += w * px * px, xy += w * px * py, yy += w * py * py;
-    x3 += w * px * px * px, xxy += w * px * px * py, xyy += w * px * py * py, y3 += w * py * py * py;
+    x3 += w * px * px * px;
+    xxy += w * px * px * py;
+    xyy += w * px * py * py;
+    y3 += w * py * py * py;
   }
   if (count < MinPoints) return std::nullopt;
 

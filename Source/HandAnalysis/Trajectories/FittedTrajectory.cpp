@@ -20,8 +20,13 @@ AxisParabola AxisParabola::Fit(std::span<const float> times, std::span<const flo
   for (std::size_t i = 0; i < times.size(); ++i) {
     const float s = (times[i] - meanTime) * scale;
     const float y = values[i] - meanValue;
-    s1 += s, s2 += s * s, s3 += s * s * s, s4 += s * s * s * s;
-    y0 += y, y1 += s * y, y2 += s * s * y;
+    s1 += s;
+    s2 += s * s;
+    s3 += s * s * s;
+    s4 += s * s * s * s;
+    y0 += y;
+    y1 += s * y;
+    y2 += s * s * y;
   }
 
   // The normal equations, solved by cofactors.

@@ -81,10 +81,14 @@ KERNEL void ComputeImageDiff(const LabellingInputs& in, uint8_t* __restrict chan
     change[i] = compare(i, x > 0 ? i - 1 : i, x < width - 1 ? i + 1 : i, y > 0 ? i - width : i,
                         y < in.height - 1 ? i + width : i);
   };
-  for (int x = 0; x < width; ++x)
-    compareAtEdge(x, 0), compareAtEdge(x, in.height - 1);
-  for (int y = 0; y < in.height; ++y)
-    compareAtEdge(0, y), compareAtEdge(width - 1, y);
+  for (int x = 0; x < width; ++x) {
+    compareAtEdge(x, 0);
+    compareAtEdge(x, in.height - 1);
+  }
+  for (int y = 0; y < in.height; ++y) {
+    compareAtEdge(0, y);
+    compareAtEdge(width - 1, y);
+  }
 }
 
 }  // namespace KERNEL_PATH

@@ -20,9 +20,15 @@ public:
   void Add(int x, int y, int shift) { Change(x, y, shift, 1); }
   void Remove(int x, int y, int shift) { Change(x, y, shift, -1); }
   void Add(int y, const RowSums& row) {
-    m_sums.xx += row.xx, m_sums.xy += int64_t{y} * row.x, m_sums.yy += int64_t{y} * y * row.n;
-    m_sums.x += row.x, m_sums.y += int64_t{y} * row.n, m_sums.n += row.n;
-    m_sums.xs += row.xShift, m_sums.ys += int64_t{y} * row.shift, m_sums.s += row.shift;
+    m_sums.xx += row.xx;
+    m_sums.xy += int64_t{y} * row.x;
+    m_sums.yy += int64_t{y} * y * row.n;
+    m_sums.x += row.x;
+    m_sums.y += int64_t{y} * row.n;
+    m_sums.n += row.n;
+    m_sums.xs += row.xShift;
+    m_sums.ys += int64_t{y} * row.shift;
+    m_sums.s += row.shift;
   }
 
   int64_t Count() const { return m_sums.n; }
@@ -32,8 +38,12 @@ public:
 private:
   void Change(int64_t x, int64_t y, int64_t s, int sign) {
     m_sums.xx += sign * x * x, m_sums.xy += sign * x * y, m_sums.yy += sign * y * y;
-    m_sums.x += sign * x, m_sums.y += sign * y, m_sums.n += sign;
-    m_sums.xs += sign * x * s, m_sums.ys += sign * y * s, m_sums.s += sign * s;
+    m_sums.x += sign * x;
+    m_sums.y += sign * y;
+    m_sums.n += sign;
+    m_sums.xs += sign * x * s;
+    m_sums.ys += sign * y * s;
+    m_sums.s += sign * s;
   }
 
   // Over all pixels, of their column x, row y and shift s.

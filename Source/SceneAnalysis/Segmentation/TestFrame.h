@@ -73,8 +73,10 @@ public:
   int AddBackground(const Rect2D& area, int depth) {
     const int label = Add(area, depth);
     Component component;
-    component.bounds.minX = area.minX, component.bounds.maxX = area.maxX;
-    component.bounds.minY = area.minY, component.bounds.maxY = area.maxY;
+    component.bounds.minX = area.minX;
+    component.bounds.maxX = area.maxX;
+    component.bounds.minY = area.minY;
+    component.bounds.maxY = area.maxY;
     components[label] = component;
     return label;
   }

@@ -70,9 +70,12 @@ TEST(UserDetectionTest, AConfirmedSuspectIsANewUserOnce) {
     TestFrame scene;
     const int label = scene.AddBackground(area, Depth);
     MotionCluster cluster;
-    cluster.minColumn = 69, cluster.maxColumn = 100;
-    cluster.topRow = 19, cluster.bottomRow = 110;
-    cluster.minDepth10 = Depth, cluster.maxDepth90 = Depth + 50;
+    cluster.minColumn = 69;
+    cluster.maxColumn = 100;
+    cluster.topRow = 19;
+    cluster.bottomRow = 110;
+    cluster.minDepth10 = Depth;
+    cluster.maxDepth90 = Depth + 50;
     std::vector suspects = {Suspect(cluster)};
     EXPECT_FALSE(DetectBySuspects(scene.frame, scene.components, scene.users, suspects)) << "not confirmed";
     suspects[0].confirmed = true;

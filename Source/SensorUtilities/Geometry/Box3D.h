@@ -27,14 +27,20 @@ struct Box3D {
   bool IsEmpty() const { return !(minX <= maxX && minY <= maxY && minZ <= maxZ); }
 
   void Add(T x, T y, T z) {
-    minX = std::min(minX, x), maxX = std::max(maxX, x);
-    minY = std::min(minY, y), maxY = std::max(maxY, y);
-    minZ = std::min(minZ, z), maxZ = std::max(maxZ, z);
+    minX = std::min(minX, x);
+    maxX = std::max(maxX, x);
+    minY = std::min(minY, y);
+    maxY = std::max(maxY, y);
+    minZ = std::min(minZ, z);
+    maxZ = std::max(maxZ, z);
   }
   void Add(const Box3D& other) {
-    minX = std::min(minX, other.minX), maxX = std::max(maxX, other.maxX);
-    minY = std::min(minY, other.minY), maxY = std::max(maxY, other.maxY);
-    minZ = std::min(minZ, other.minZ), maxZ = std::max(maxZ, other.maxZ);
+    minX = std::min(minX, other.minX);
+    maxX = std::max(maxX, other.maxX);
+    minY = std::min(minY, other.minY);
+    maxY = std::max(maxY, other.maxY);
+    minZ = std::min(minZ, other.minZ);
+    maxZ = std::max(maxZ, other.maxZ);
   }
   // The part that both boxes share; empty when they do not meet.
   Box3D ClippedTo(const Box3D& other) const {

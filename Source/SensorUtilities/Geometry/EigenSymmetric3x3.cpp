@@ -26,13 +26,16 @@ Tridiagonal Reduce(const SymmetricMatrix3x3& m) {
     d[0] = y * y * m.xx - 2 * x * y * m.xy + x * x * m.yy;
     d[1] = x * x * m.xx + 2 * x * y * m.xy + y * y * m.yy;
     e[0] = x * y * (m.yy - m.xx) + (x * x - y * y) * m.xy;
-    v[0][0] = -y, v[0][1] = x;
-    v[1][0] = x, v[1][1] = y;
+    v[0][0] = -y;
+    v[0][1] = x;
+    v[1][0] = x;
+    v[1][1] = y;
   }
   // The general reduction reflects the first axis too; callers see it in the signs of the vectors.
   if (e[0] != 0) {
     e[0] = -e[0];
-    v[0][0] = -v[0][0], v[1][0] = -v[1][0];
+    v[0][0] = -v[0][0];
+    v[1][0] = -v[1][0];
   }
   return result;
 }
@@ -55,7 +58,9 @@ float QLStep(Tridiagonal& matrix, int first, int last) {
   float c = 1, c2 = 1, c3 = 1;
   float s = 0, s2 = 0;
   for (int i = last - 1; i >= first; --i) {
-    c3 = c2, c2 = c, s2 = s;
+    c3 = c2;
+    c2 = c;
+    s2 = s;
     const float g = c * e[i];
     const float h = c * p;
     const float r = std::hypot(p, e[i]);

@@ -79,7 +79,9 @@ std::optional<Ellipse2D> ConicToEllipse(double a, double b, double c, double d, 
   // Around the centre, scale it to a x^2 + 2 b x y + c y^2 = 1.
   const double atCenter = d * centerX + e * centerY + f;
   if (!(atCenter * a < 0)) return std::nullopt;
-  a /= -atCenter, b /= -atCenter, c /= -atCenter;
+  a /= -atCenter;
+  b /= -atCenter;
+  c /= -atCenter;
 
   // One Jacobi rotation takes the mixed term away.
   double tangent = 0;
@@ -104,9 +106,18 @@ std::optional<Ellipse2D> ConicToEllipse(double a, double b, double c, double d, 
 
 void ConicMoments::AddPoint(ImagePoint p) {
   const double px = p.x, py = p.y, xx = px * px, yy = py * py, mixed = px * py;
-  x4 += xx * xx, x3y += xx * mixed, x2y2 += xx * yy, xy3 += mixed * yy, y4 += yy * yy;
-  x3 += xx * px, x2y += xx * py, xy2 += px * yy, y3 += yy * py;
-  x2 += xx, xy += mixed, y2 += yy;
+  x4 += xx * xx;
+  x3y += xx * mixed;
+  x2y2 += xx * yy;
+  xy3 += mixed * yy;
+  y4 += yy * yy;
+  x3 += xx * px;
+  x2y += xx * py;
+  xy2 += px * yy;
+  y3 += yy * py;
+  x2 += xx;
+  xy += mixed;
+  y2 += yy;
   x += px, y += py;
   ++count;
 }

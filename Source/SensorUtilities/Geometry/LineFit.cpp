@@ -28,9 +28,15 @@ void LineFitAccumulator::AddPoint(const XnPoint3D& p, float weight) {
   const double wx = weight * x, wy = weight * y, wz = weight * z;
   ++count;
   totalWeight += weight;
-  sums[0] += wx, sums[1] += wy, sums[2] += wz;
-  products[0] += wx * x, products[1] += wx * y, products[2] += wx * z;
-  products[3] += wy * y, products[4] += wy * z, products[5] += wz * z;
+  sums[0] += wx;
+  sums[1] += wy;
+  sums[2] += wz;
+  products[0] += wx * x;
+  products[1] += wx * y;
+  products[2] += wx * z;
+  products[3] += wy * y;
+  products[4] += wy * z;
+  products[5] += wz * z;
 }
 
 XnPoint3D LineFitAccumulator::Mean() const {

@@ -29,7 +29,10 @@ uint16_t LookupLabelWithDepthCheck(ConstMap labels, ConstMap depth, Pixel pixel,
   int nearest = toleranceMm;
   for (size_t cell = 0; cell < cellLabels.size(); ++cell) {
     const int difference = std::abs(pixelDepth - cellDepths[cell]);
-    if (difference < nearest) nearest = difference, label = cellLabels[cell];
+    if (difference < nearest) {
+      nearest = difference;
+      label = cellLabels[cell];
+    }
   }
   return label;
 }

@@ -52,5 +52,8 @@ inline void ClassifyRayStep(const RayStepParams& params, RayStepState& ray, int 
   }
 
   ray.currentDepth = depth;
-  if (ray.phase == RayPhase::OnSurface) ray.referenceDepth = depth, ray.referencePoint = point;
+  if (ray.phase == RayPhase::OnSurface) {
+    ray.referenceDepth = depth;
+    ray.referencePoint = point;
+  }
 }

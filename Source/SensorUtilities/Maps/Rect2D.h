@@ -21,12 +21,16 @@ struct Rect2D {
   constexpr int Height() const { return maxY - minY + 1; }
 
   constexpr void Add(int x, int y) {
-    minX = std::min(minX, x), maxX = std::max(maxX, x);
-    minY = std::min(minY, y), maxY = std::max(maxY, y);
+    minX = std::min(minX, x);
+    maxX = std::max(maxX, x);
+    minY = std::min(minY, y);
+    maxY = std::max(maxY, y);
   }
   constexpr void Add(const Rect2D& other) {
-    minX = std::min(minX, other.minX), maxX = std::max(maxX, other.maxX);
-    minY = std::min(minY, other.minY), maxY = std::max(maxY, other.maxY);
+    minX = std::min(minX, other.minX);
+    maxX = std::max(maxX, other.maxX);
+    minY = std::min(minY, other.minY);
+    maxY = std::max(maxY, other.maxY);
   }
   constexpr Rect2D ClippedTo(const Rect2D& other) const {
     return {std::max(minX, other.minX), std::max(minY, other.minY), std::min(maxX, other.maxX),

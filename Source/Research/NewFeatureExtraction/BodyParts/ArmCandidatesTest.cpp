@@ -22,12 +22,16 @@ protected:
 
   void Track(int side, const XnPoint3D& elbow, const XnPoint3D& hand) {
     tracked[side].state = LimbState::Tracked;
-    tracked[side].middle = elbow, tracked[side].end = hand;
+    tracked[side].middle = elbow;
+    tracked[side].end = hand;
   }
   HandCandidate& Detect(const XnPoint3D& position, const XnVector3D& direction) {
     HandCandidate& hand = hands.emplace_back();
-    hand.m_nSource = ExtremePoint, hand.m_fConfidence = 1, hand.m_fScore = 1;
-    hand.m_position = position, hand.m_direction = direction;
+    hand.m_nSource = ExtremePoint;
+    hand.m_fConfidence = 1;
+    hand.m_fScore = 1;
+    hand.m_position = position;
+    hand.m_direction = direction;
     return hand;
   }
   std::vector<CandidateSource> Sources(int side) {
@@ -85,7 +89,8 @@ TEST_F(ArmCandidatesTest, AHeldArmMovesWithTheTorso) {
   TrackedArm& arm = tracked[RightSide];
   arm.state = LimbState::Held;
   arm.previous.torsoFrameFP.origin = {-100, 0, 2000};
-  arm.previous.middle = {375, 250, 2000}, arm.previous.end = {375, 550, 2000};
+  arm.previous.middle = {375, 250, 2000};
+  arm.previous.end = {375, 550, 2000};
   ASSERT_THAT(Sources(RightSide), ElementsAre(Tracker, None));
   EXPECT_EQ(arms[RightSide][0].end, (XnPoint3D{475, 550, 2500}));
   EXPECT_EQ(arms[RightSide][0].middleConfidence, 0);

@@ -21,7 +21,10 @@ RayFan WithFarStopsReopened(const DetectorView& view, const ExtremePointInfo& bl
   RayFan fan = blob.tipFan;
   for (RayResult& ray : fan) {
     const Vector3DFP stop = view.converter.PixelToWorldRounded(ray.lastPixel.x, ray.lastPixel.y, ray.lastDepth);
-    if (ray.IsStopped() && SquaredDistance3(stop, hand) > limit) ray.end = RayEnd::FullLength, ray.strongEdge = false;
+    if (ray.IsStopped() && SquaredDistance3(stop, hand) > limit) {
+      ray.end = RayEnd::FullLength;
+      ray.strongEdge = false;
+    }
   }
   return fan;
 }
@@ -35,8 +38,10 @@ std::optional<XnPoint3D> FindForearmInOpening(const DetectorView& view, const Ra
   XnVector3D sum{0, 0, 0};
   int count = 0;
   for (const RayResult& ray : fan)
-    if (ray.end == RayEnd::FullLength && view.DepthAt(ray.lastPixel) <= nearest + ForearmDepthRangeMm)
-      sum += view.WorldAt(ray.lastPixel), ++count;
+    if (ray.end == RayEnd::FullLength && view.DepthAt(ray.lastPixel) <= nearest + ForearmDepthRangeMm) {
+      sum += view.WorldAt(ray.lastPixel);
+      ++count;
+    }
   if (count == 0) return {};
   return sum / static_cast<float>(count);
 }

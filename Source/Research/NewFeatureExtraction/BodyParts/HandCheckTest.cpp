@@ -42,8 +42,10 @@ TEST_F(HandCheckTest, AHandHasOneOpening) {
   const DetectorView view = DetectorView::Of(ShowCutOuts(test, {arm}), QVGA);
   ExtremePointInfo blob = AnalyseExtremePoint({}, view, {0, 0, 2000}).value();
   ASSERT_TRUE(DetectHand({}, view, {}, blob));
-  for (const int ray : {0, 1})
-    blob.tipFan[ray].end = RayEnd::Covered, blob.tipFan[ray].strongEdge = false;
+  for (const int ray : {0, 1}) {
+    blob.tipFan[ray].end = RayEnd::Covered;
+    blob.tipFan[ray].strongEdge = false;
+  }
   EXPECT_FALSE(DetectHand({}, view, {}, blob));
 }
 

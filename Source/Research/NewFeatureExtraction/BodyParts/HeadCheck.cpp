@@ -27,7 +27,10 @@ std::optional<XnVector3D> FindNeckDirection(const DetectorView& view, const Extr
   XnVector3D sum{0, 0, 0};
   int count = 0;
   for (const RayResult& ray : blob.tipFan)
-    if (!ray.IsStopped()) sum += view.WorldAt(ray.lastPixel), ++count;
+    if (!ray.IsStopped()) {
+      sum += view.WorldAt(ray.lastPixel);
+      ++count;
+    }
   if (count == 0) return {};
   return Normalize3(blob.ellipseCenter - sum / static_cast<float>(count));
 }

@@ -13,7 +13,8 @@ namespace {
 
 int CountDifferences(const JointLimitTable& a, const JointLimitTable& b) {
   std::ostringstream aFile, bFile;
-  a.Write(aFile), b.Write(bFile);
+  a.Write(aFile);
+  b.Write(bFile);
   const std::string aBytes = aFile.str(), bBytes = bFile.str();
   if (aBytes.size() != bBytes.size()) return static_cast<int>(aBytes.size());
   return std::inner_product(aBytes.begin(), aBytes.end(), bBytes.begin(), 0, std::plus(), std::not_equal_to());

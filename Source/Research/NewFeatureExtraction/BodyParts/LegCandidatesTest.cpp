@@ -33,7 +33,9 @@ protected:
   }
   FootCandidate& DetectFoot(int side) {
     FootCandidate& foot = feet.emplace_back();
-    foot.m_nSource = MedialAxis, foot.m_position = TrueLeg(side).end, foot.m_direction = {0, -1, 0};
+    foot.m_nSource = MedialAxis;
+    foot.m_position = TrueLeg(side).end;
+    foot.m_direction = {0, -1, 0};
     return foot;
   }
   std::vector<CandidateSource> Sources(int side) {
@@ -127,7 +129,8 @@ TEST_F(LegCandidatesTest, TheDetectorsFollowAndTheMissingLegComesLast) {
 
   hasPreviousPose = true;
   detector3.addDetectedLegOnlyIfNotTracked = true;
-  Track(LeftSide), Track(RightSide);
+  Track(LeftSide);
+  Track(RightSide);
   EXPECT_THAT(Sources(LeftSide), ElementsAre(Tracker, OtherSideTracker, None));
 }
 

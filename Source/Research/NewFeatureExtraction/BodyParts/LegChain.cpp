@@ -101,7 +101,10 @@ std::array<XnPoint3D, 2> LegChain::MeansAround(const Gap& gap) const {
   std::array<Sum, 2> sums;
   for (size_t i = 0; i < m_pointsQ8.size(); ++i) {
     Sum& sum = sums[m_placesQ4[i] > gap.splitQ4];
-    sum.x += m_pointsQ8[i].X, sum.y += m_pointsQ8[i].Y, sum.z += m_pointsQ8[i].Z, ++sum.count;
+    sum.x += m_pointsQ8[i].X;
+    sum.y += m_pointsQ8[i].Y;
+    sum.z += m_pointsQ8[i].Z;
+    ++sum.count;
   }
   return {sums[0].Mean(), sums[1].Mean()};
 }

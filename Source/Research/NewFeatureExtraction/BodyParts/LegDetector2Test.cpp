@@ -47,8 +47,10 @@ TEST(LegDetector2Test, OneLumpGivesAFootNearEachEnd) {
     const auto depths = std::span(picture.depth).subspan(y * picture.width, picture.width);
     const auto first = std::ranges::find(labels, 1) - labels.begin();
     const auto end = labels.rend() - std::find(labels.rbegin(), labels.rend(), 1);
-    for (auto x = first; x < end; ++x)
-      labels[x] = 1, depths[x] = 2700;
+    for (auto x = first; x < end; ++x) {
+      labels[x] = 1;
+      depths[x] = 2700;
+    }
   }
   const auto legs = DetectLegs(test.Show(picture.depth, picture.labels), pose, false);
   for (const int side : BothSides) {

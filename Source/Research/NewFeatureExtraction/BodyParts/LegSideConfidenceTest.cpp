@@ -14,7 +14,8 @@ protected:
     torso = MakeTorsoCandidate(pose.torso, CandidateSource::TorsoFitting, 1);
     for (const int side : BothSides) {
       arms[side].state = legs[side].state = LimbState::Tracked;
-      legs[side].root = pose.legs[side].root, legs[side].middle = pose.legs[side].middle;
+      legs[side].root = pose.legs[side].root;
+      legs[side].middle = pose.legs[side].middle;
       legs[side].end = pose.legs[side].end;
       legs[side].sideConfidence = 0.5f;
     }
@@ -58,7 +59,8 @@ TEST_F(LegSideConfidenceTest, RisesForLegsThatFitOnlyTheirOwnHips) {
 }
 
 TEST_F(LegSideConfidenceTest, FallsForALegThatFitsOnlyTheOtherHip) {
-  legs[LeftSide].middle = legs[RightSide].middle, legs[LeftSide].end = legs[RightSide].end;
+  legs[LeftSide].middle = legs[RightSide].middle;
+  legs[LeftSide].end = legs[RightSide].end;
   ExpectAfterUpdate(0.2f, 0.8f);
   ExpectAfterUpdate(0, 1);
 }

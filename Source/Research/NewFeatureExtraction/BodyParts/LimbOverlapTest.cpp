@@ -35,7 +35,8 @@ TEST(LimbOverlapTest, LimbsOverlapWhenTheyAreNearInSpaceAndAlikeInThePicture) {
   const WorldPointConverter converter(160, 120, 0.1042f, 120, 10000);
   const auto limb = [](const Vector3DFP& middle, const Vector3DFP& end) {
     LimbPose pose;
-    pose.middleFP = middle, pose.endFP = end;
+    pose.middleFP = middle;
+    pose.endFP = end;
     return pose;
   };
   const LimbPose upright = limb({0, 0, 2000}, {0, 300, 2000});

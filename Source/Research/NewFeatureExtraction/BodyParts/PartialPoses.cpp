@@ -39,7 +39,10 @@ HeadCandidate HeadAbove(const TrackerFrame& frame, const Frame3D& torso, std::sp
   float least = std::numeric_limits<float>::max();
   for (const HeadCandidate& head : heads) {
     const float squaredDistance = SquaredDistance3(head.Center(body.headSurfaceOffset), expected);
-    if (squaredDistance < least) nearest = &head, least = squaredDistance;
+    if (squaredDistance < least) {
+      nearest = &head;
+      least = squaredDistance;
+    }
   }
   if (nearest && least <= body.headHeight * body.headHeight) return *nearest;
 

@@ -23,7 +23,9 @@ protected:
 
   static void Track(TrackedLimb& tracked, const LimbPose& limb) {
     tracked.state = LimbState::Tracked;
-    tracked.root = limb.root, tracked.middle = limb.middle, tracked.end = limb.end;
+    tracked.root = limb.root;
+    tracked.middle = limb.middle;
+    tracked.end = limb.end;
     tracked.endObserved = tracked.endTracked = true;
   }
   void TrackAll() {

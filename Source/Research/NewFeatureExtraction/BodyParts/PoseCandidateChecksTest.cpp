@@ -144,7 +144,8 @@ TEST_F(PoseCandidateChecksTest, ExchangedForearmsMustNotBringTheElbowsOutOfOrder
 
 TEST_F(PoseCandidateChecksTest, ALegIsRaisedByMoreThan150MmWhileBothFeetAreInThePicture) {
   XnPoint3D &left = pose.legs[LeftSide].end, &right = pose.legs[RightSide].end;
-  left.Y = -700, right.Y = -550;
+  left.Y = -700;
+  right.Y = -550;
   EXPECT_FALSE(Checks().IsLegRaised(pose));
   right.Y = -549;
   EXPECT_TRUE(Checks().IsLegRaised(pose));

@@ -101,7 +101,11 @@ private:
     TrackedHead trackedHead;
     FittedTorso fittedTorso;
 
-    void Clear() { parts.Clear(), trackedHead = {}, fittedTorso.reset(); }
+    void Clear() {
+      parts.Clear();
+      trackedHead = {};
+      fittedTorso.reset();
+    }
   };
 
   void SetMode(Mode mode);

@@ -20,7 +20,8 @@ constexpr XnUserID User = 1;
 class EvaluationTest : public testing::Test {
 protected:
   EvaluationTest() {
-    scene.camera.columns = 320, scene.camera.rows = 240;
+    scene.camera.columns = 320;
+    scene.camera.rows = 240;
     scene.sensor.noise = 0.5f;
     scene.people = {Simulation::Person(-2200, 3000).Wait(30).WalkTo(0, 3000)};
     arrival = scene.people[0].Length();

@@ -160,7 +160,9 @@ XnPoint3D HandRefiner::CenterWithNeighbours(const Cluster& best) const {
   XnVector3D sum{0, 0, 0};
   float count = 0;
   for (const Cluster& cluster : m_clusters)
-    if (SquaredDistance3(cluster.Center(), best.Center()) <= MergeDistanceMm * MergeDistanceMm)
-      sum += cluster.sum, count += cluster.count;
+    if (SquaredDistance3(cluster.Center(), best.Center()) <= MergeDistanceMm * MergeDistanceMm) {
+      sum += cluster.sum;
+      count += cluster.count;
+    }
   return sum / count;
 }

@@ -57,7 +57,8 @@ std::optional<XnPoint3D> FindHeadTop(const UserView& view, const XnPoint3D& head
     if (depth > topDepth + UserView::DepthJumpMm) return view.ToWorld(top, topDepth);
     const bool isSomebodyElse = view.Label(pixel) != 0 && !view.ShowsUser(pixel);
     if (depth < topDepth - UserView::DepthJumpMm || isSomebodyElse) break;
-    top = pixel, topDepth = depth;
+    top = pixel;
+    topDepth = depth;
   }
   return std::nullopt;
 }
@@ -89,8 +90,10 @@ struct FloorContact {
 FloorContact FindFloorContact(const UserView& view, const PoseWithOrientations& skeleton) {
   FloorContact contact;
   for (const int side : BothSides)
-    if (const std::optional<XnPoint3D> sole = FindSolePoint(view, skeleton.GetFoot(side).position))
-      contact.sum += *sole, ++contact.feet;
+    if (const std::optional<XnPoint3D> sole = FindSolePoint(view, skeleton.GetFoot(side).position)) {
+      contact.sum += *sole;
+      ++contact.feet;
+    }
   return contact;
 }
 

@@ -21,7 +21,10 @@ float MeanOfPositive(const std::vector<float>& factors) {
   float sum = 0, count = 0;
   for (const float factor : factors) {
     EntryTree::Require(std::abs(factor) < 1, "projectionFactor", "is out of range");
-    if (factor > 0) sum += factor, ++count;
+    if (factor > 0) {
+      sum += factor;
+      ++count;
+    }
   }
   EntryTree::Require(count > 0, "projectionFactor", "has no positive value");
   return sum / count;

@@ -90,8 +90,10 @@ TEST_F(LbsPatchFinderTest, ADescriptorTellsEdgesDepthsAndPlace) {
   ASSERT_TRUE(DrawAndFind({60, 20, 100, 100}, TargetDepth));
   const LbsPatch patch{60, 60, TargetDepth - 250};
   std::vector<LbsEdgeSample> samples(2);
-  samples[0].warped = {68, 60, 0}, samples[0].orientation = 235;
-  samples[1].warped = {69, 60, 0}, samples[1].orientation = 21;
+  samples[0].warped = {68, 60, 0};
+  samples[0].orientation = 235;
+  samples[1].warped = {69, 60, 0};
+  samples[1].orientation = 21;
   PatchDescriptor describer(camera, parameters.descriptor);
   const LbsDescriptor descriptor = describer.Compute({&patch, 1}, samples, finder.Warp())[0];
 

@@ -27,9 +27,12 @@ bool LbsUserRegion::Measure(const LbsInput& input, LbsRandom& random) {
   }
   if (samples == 0) return false;
 
-  firstRow = seen.minY, lastRow = seen.maxY;
-  topClear = seen.minY > 0, bottomClear = seen.maxY < height - 1;
-  leftClear = seen.minX > 0, rightClear = seen.maxX < width - 1;
+  firstRow = seen.minY;
+  lastRow = seen.maxY;
+  topClear = seen.minY > 0;
+  bottomClear = seen.maxY < height - 1;
+  leftClear = seen.minX > 0;
+  rightClear = seen.maxX < width - 1;
   const int middleRow = rowSum / samples;
   splitRow = middleRow + (lastRow - middleRow) / 2;
   if (samples >= ManySamples) random.Discard(DrawsAfterManySamples);

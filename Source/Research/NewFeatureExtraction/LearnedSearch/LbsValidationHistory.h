@@ -10,7 +10,10 @@
 class LbsValidationHistory {
 public:
   void Update(const TrackerFrame& frame, const PoseWithOrientations& output);
-  void Clear() { m_measures.Clear(), m_torsos.Clear(); }
+  void Clear() {
+    m_measures.Clear();
+    m_torsos.Clear();
+  }
 
   // Nearly all were a person's. False while they are too few to tell.
   bool IsConsistentlyValid() const;

@@ -43,7 +43,8 @@ protected:
 TEST_F(LbsValidationTest, EachMeasureRefusesItsOwnKindOfNonsense) {
   const auto kickBack = [](SkeletonPose& pose) {
     LimbPose& leg = pose.legs[RightSide];
-    leg.middle = leg.root + XnVector3D{0, 50, 400}, leg.end = leg.root + XnVector3D{0, 100, 800};
+    leg.middle = leg.root + XnVector3D{0, 50, 400};
+    leg.end = leg.root + XnVector3D{0, 100, 800};
   };
   const auto foldLegs = [](SkeletonPose& pose) {
     for (LimbPose& leg : pose.legs)
@@ -62,8 +63,10 @@ TEST_F(LbsValidationTest, EachMeasureRefusesItsOwnKindOfNonsense) {
       {"legs unexplained", foldLegs, &Measures::m_fLabelConsistency},
       {"legs on the chest",
        [](SkeletonPose& p) {
-         for (LimbPose& leg : p.legs)
-           leg.middle = leg.root - XnVector3D{0, 20, 0}, leg.end = p.torso.origin;
+         for (LimbPose& leg : p.legs) {
+           leg.middle = leg.root - XnVector3D{0, 20, 0};
+           leg.end = p.torso.origin;
+         }
        },
        &Measures::m_fLegVisibility},
   };
@@ -115,19 +118,25 @@ TEST_F(LbsValidationTest, OutputStandsWhileOneFrameInTenIsPlausible) {
 
 TEST_F(LbsValidationTest, ATorsoThatJumpsAboutIsNoPerson) {
   const PoseWithOrientations back = Skeleton([](SkeletonPose& pose) {
-    for (const int side : BothSides)
-      pose.arms[side].root.Z += 130, pose.legs[side].root.Z += 130;
+    for (const int side : BothSides) {
+      pose.arms[side].root.Z += 130;
+      pose.legs[side].root.Z += 130;
+    }
   });
   Add(back, 10);
   EXPECT_TRUE(history.IsConsistentlyValid());
-  for (int i = 0; i < 5; ++i)
-    Add(Skeleton(), 1), Add(back, 1);
+  for (int i = 0; i < 5; ++i) {
+    Add(Skeleton(), 1);
+    Add(back, 1);
+  }
   EXPECT_FALSE(history.IsConsistentlyValid());
 }
 
 TEST_F(LbsValidationTest, LessIsAskedOfSomebodyWhoIsSeenFromTheSide) {
-  Add(Skeleton(
-          [](SkeletonPose& pose) { pose.head = Midpoint(pose.arms[0].root, pose.arms[1].root), pose.head.Y += 65; }),
+  Add(Skeleton([](SkeletonPose& pose) {
+        pose.head = Midpoint(pose.arms[0].root, pose.arms[1].root);
+        pose.head.Y += 65;
+      }),
       20);
   EXPECT_FALSE(history.IsRecentOutputValid());
   Add(Skeleton([](SkeletonPose& pose) {

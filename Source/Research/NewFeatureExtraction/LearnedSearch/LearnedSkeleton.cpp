@@ -13,7 +13,9 @@ constexpr float HandClearanceMm = 60;
 LimbPose BuildLimb(const LbsJoint& root, const LbsJoint& middle, const LbsJoint& end) {
   LimbPose limb;
   limb.present = true;
-  limb.root = root.position, limb.middle = middle.position, limb.end = end.position;
+  limb.root = root.position;
+  limb.middle = middle.position;
+  limb.end = end.position;
   limb.middleConfidence = root.confidence > 0 && middle.confidence > 0 ? 1 : 0;
   limb.endConfidence = middle.confidence > 0 && end.confidence > 0 ? 1 : 0;
   return limb;

@@ -13,9 +13,12 @@ PerJoint<LbsJoint> JointsOf(const SkeletonPose& pose) {
   joints[Joint::Head] = {pose.head, 1};
   for (const int side : BothSides) {
     const LimbPose &arm = pose.arms[side], &leg = pose.legs[side];
-    joints[Joint::Shoulder(side)] = {arm.root, 1}, joints[Joint::Hip(side)] = {leg.root, 1};
-    joints[Joint::Elbow(side)] = {arm.middle, 1}, joints[Joint::Knee(side)] = {leg.middle, 1};
-    joints[Joint::Hand(side)] = {arm.end, 1}, joints[Joint::Foot(side)] = {leg.end, 1};
+    joints[Joint::Shoulder(side)] = {arm.root, 1};
+    joints[Joint::Hip(side)] = {leg.root, 1};
+    joints[Joint::Elbow(side)] = {arm.middle, 1};
+    joints[Joint::Knee(side)] = {leg.middle, 1};
+    joints[Joint::Hand(side)] = {arm.end, 1};
+    joints[Joint::Foot(side)] = {leg.end, 1};
   }
   return joints;
 }

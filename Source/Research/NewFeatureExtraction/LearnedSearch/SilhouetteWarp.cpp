@@ -111,7 +111,10 @@ void SilhouetteWarp::Paint() {
     if (!canvas.Contains(x, y)) continue;
     m_columns(y, x) = static_cast<uint16_t>(pixel.depth);
     m_paintedBox.Add(x, y);
-    sumX += x, sumY += y, sumDepth += pixel.depth, ++count;
+    sumX += x;
+    sumY += y;
+    sumDepth += pixel.depth;
+    ++count;
   }
   if (count > 0)
     m_centroid = {static_cast<int>(sumX / count), static_cast<int>(sumY / count), static_cast<int>(sumDepth / count)};

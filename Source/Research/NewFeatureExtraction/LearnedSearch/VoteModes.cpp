@@ -44,7 +44,9 @@ void TakeSample(std::span<const WeightedVote> votes, Chance& chance, VoteSample&
     if (count >= MaxVotes && Below(count, chance) >= MaxVotes) continue;
     const Vector3DFP position = ToFixedPoint(vote.position, PositionBits);
     const int i = sample.count++;
-    sample.x[i] = position.X, sample.y[i] = position.Y, sample.z[i] = std::max(position.Z, 0);
+    sample.x[i] = position.X;
+    sample.y[i] = position.Y;
+    sample.z[i] = std::max(position.Z, 0);
     sample.weight[i] = vote.weight;
     if (sample.count == MaxVotes) return;
   }
@@ -86,7 +88,10 @@ Mode MeanAround(const Vector3DFP& place, const VoteSample& sample, int kernelBit
     const int32_t y = std::clamp(sample.y[i] - place.Y, -BeyondKernelsQ3, BeyondKernelsQ3);
     const int32_t z = std::clamp(sample.z[i] - place.Z, -BeyondKernelsQ3, BeyondKernelsQ3);
     const int32_t weight = std::max(1024 - ((x * x + y * y + z * z) >> kernelBits), 0) * sample.weight[i] >> 10;
-    sumX += weight * x, sumY += weight * y, sumZ += weight * z, total += weight;
+    sumX += weight * x;
+    sumY += weight * y;
+    sumZ += weight * z;
+    total += weight;
   }
   return {total > 0 ? place + Vector3DFP{sumX, sumY, sumZ} / total : place, total};
 }

@@ -43,7 +43,10 @@ constexpr float RampBetween(float value, float low, float high) {
 
 class WeightedMean {
 public:
-  void Add(const XnPoint3D& point, float weight) { m_sum += point * weight, m_fTotal += weight; }
+  void Add(const XnPoint3D& point, float weight) {
+    m_sum += point * weight;
+    m_fTotal += weight;
+  }
   std::optional<XnPoint3D> Get() const { return m_fTotal != 0 ? std::optional(m_sum / m_fTotal) : std::nullopt; }
 
 private:

@@ -39,14 +39,17 @@ std::optional<ArmLine> FitLine(const ArmInput& input, bool ofForearm) {
   const Line3D<float>& before = ofForearm ? input.arm.previous.lowerLine : input.arm.previous.upperLine;
   Line3D<float> line{moments.Mean(), GetColumn(axes.axes, 0)};
   Line3DFP lineFP = ToWholeNumbers(line);
-  if (lineFP.ProjectOnDirection(ToFixedPoint(before.direction, DirectionBits)) < 0)
-    line.direction = -line.direction, lineFP.direction = -lineFP.direction;
+  if (lineFP.ProjectOnDirection(ToFixedPoint(before.direction, DirectionBits)) < 0) {
+    line.direction = -line.direction;
+    lineFP.direction = -lineFP.direction;
+  }
 
   int32_t start = std::numeric_limits<int32_t>::max(), end = std::numeric_limits<int32_t>::min();
   for (const ArmPixel& pixel : input.points.pixels) {
     if (pixel.onForearm != ofForearm) continue;
     const int32_t place = PlaceOn(lineFP, pixel.rounded);
-    start = std::min(start, place), end = std::max(end, place);
+    start = std::min(start, place);
+    end = std::max(end, place);
   }
   if (end - start < Truncate(MinExtent * input.body.lowerArmLength)) return std::nullopt;
   return ArmLine{line, axes.variances[0], static_cast<float>(start), static_cast<float>(end)};

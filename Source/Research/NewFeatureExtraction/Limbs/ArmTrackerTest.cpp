@@ -107,7 +107,8 @@ TEST(ArmTrackerTest, FollowsMovingArms) {
         ASSERT_EQ(rig.Arm(side).state, LimbState::Tracked) << "frame " << i;
         handErrors.push_back(rig.HandError(side));
         elbowErrors.push_back(rig.ElbowError(side));
-        hands += rig.Arm(side).endTracked, elbows += rig.Arm(side).middleTracked;
+        hands += rig.Arm(side).endTracked;
+        elbows += rig.Arm(side).middleTracked;
       }
       c.isLeftAlone ? rig.Accept(frame) : rig.Seed(frame);
     }
@@ -285,8 +286,11 @@ TEST(ArmTrackerTest, GivesFiniteJointsForAnyPictureAndPose) {
         return XnPoint3D{between(-spread, spread), between(-spread, spread), distance + between(-spread, spread)};
       };
       SkeletonPose& pose = rig.person.last.pose;
-      for (LimbPose& arm : pose.arms)
-        arm.root = somewhere(), arm.middle = i % 5 == 0 ? arm.root : somewhere(), arm.end = somewhere();
+      for (LimbPose& arm : pose.arms) {
+        arm.root = somewhere();
+        arm.middle = i % 5 == 0 ? arm.root : somewhere();
+        arm.end = somewhere();
+      }
       pose.UpdateFixedPoint();
 
       const TrackerFrame frame = rig.person.Begin(depth, labels);

@@ -34,7 +34,8 @@ TEST(ArmVisibilityTest, AnArmIsHiddenByWhatIsWellBeforeIt) {
     depth.Fill(c.cover, c.depth);
     labels.map.Fill(c.cover, c.label);
     MultiResLevel level;
-    level.depth = depth, level.converter = &converter;
+    level.depth = depth;
+    level.converter = &converter;
 
     const XnVector3D lift{0, c.liftMm, 0};
     EXPECT_EQ(SegmentVisibility(level, labels, LimbLabels::Arm(LeftSide), Elbow + lift, Hand + lift), c.withLabels);

@@ -28,7 +28,8 @@ struct RestingArm {
     arm.state = LimbState::Tracked;
     arm.previous = CopyPreviousLimb({}, truth);
     arm.middleVisibility = LimbVisibility::Full;
-    arm.upperLength = person.body.upperArmLength, arm.lowerLength = person.body.lowerArmLength;
+    arm.upperLength = person.body.upperArmLength;
+    arm.lowerLength = person.body.lowerArmLength;
   }
 
   ArmInput Input() const {

@@ -10,10 +10,12 @@ namespace {
 struct CheckedLeg : TestLabelledScene {
   explicit CheckedLeg(const Simulation::Limb& limb, float cameraHeight = 800) : TestLabelledScene(Holding(limb)) {
     scene.camera.height = cameraHeight;
-    Show(Frame), Choose(TruePose());
+    Show(Frame);
+    Choose(TruePose());
     truth = previous.legs[LeftSide];
     leg.previous = CopyPreviousLimb(previous.torso, truth);
-    leg.upperLength = body.upperLegLength, leg.lowerLength = body.lowerLegLength;
+    leg.upperLength = body.upperLegLength;
+    leg.lowerLength = body.lowerLegLength;
     evidence.hipFromTorso = truth.root;
     ShowLabelled(Frame);
   }
@@ -98,15 +100,18 @@ TEST(FootAndKneeChecksTest, AFootIsInPlainView) {
        }},
       {"the same, but known from the last pose", true,
        [](CheckedLeg& c) {
-         c.Cover(c.truth.end - XnVector3D{71, 71, 0}), c.leg.endFromTracking = true;
+         c.Cover(c.truth.end - XnVector3D{71, 71, 0});
+         c.leg.endFromTracking = true;
        }},
       {"hidden beside", false,
        [](CheckedLeg& c) {
-         c.Cover(c.truth.end - XnVector3D{100, 0, 0}), c.leg.endFromTracking = true;
+         c.Cover(c.truth.end - XnVector3D{100, 0, 0});
+         c.leg.endFromTracking = true;
        }},
       {"the same, but the leg can reach no farther", true,
        [](CheckedLeg& c) {
-         c.Cover(c.truth.end - XnVector3D{100, 0, 0}), c.leg.endFromTracking = true;
+         c.Cover(c.truth.end - XnVector3D{100, 0, 0});
+         c.leg.endFromTracking = true;
          c.leg.upperLength = c.leg.lowerLength = Distance3(c.truth.root, c.truth.end) / 2;
        }},
   };

@@ -25,7 +25,12 @@ private:
     int count = 0;
     int64_t xQ4 = 0, yQ4 = 0, zQ4 = 0;  // sums
 
-    void Add(const Bin& other) { count += other.count, xQ4 += other.xQ4, yQ4 += other.yQ4, zQ4 += other.zQ4; }
+    void Add(const Bin& other) {
+      count += other.count;
+      xQ4 += other.xQ4;
+      yQ4 += other.yQ4;
+      zQ4 += other.zQ4;
+    }
   };
 
   template <class IsNear>

@@ -43,7 +43,10 @@ void StepRayOuter(RayStepState& ray, int depth, Pixel pixel, const UserPixelTest
   }
 
   ray.currentDepth = depth;
-  if (ray.phase == RayPhase::OnSurface) ray.referenceDepth = depth, ray.referencePoint = ToImagePoint(pixel);
+  if (ray.phase == RayPhase::OnSurface) {
+    ray.referenceDepth = depth;
+    ray.referencePoint = ToImagePoint(pixel);
+  }
 }
 
 Pixel NearestPixel(Pixel placeQ10) {
@@ -63,7 +66,8 @@ HeadRay CastRay(const UserPixelTest& picture, const Rect2D& bounds, RayStepState
     else
       StepRayOuter(ray, depth, pixel, picture);
     if (ray.phase != RayPhase::OnSurface) continue;
-    depthSum += depth, ++samples;
+    depthSum += depth;
+    ++samples;
     isLongEnough = i >= lengths.least;
   }
   if (ray.phase != RayPhase::EndedAtEdge || !isLongEnough) return {};
@@ -73,7 +77,10 @@ HeadRay CastRay(const UserPixelTest& picture, const Rect2D& bounds, RayStepState
 std::optional<int> MeanDepth(const HeadRays& rays) {
   int sum = 0, count = 0;
   for (const HeadRay& ray : rays)
-    if (ray.ok) sum += ray.depth, ++count;
+    if (ray.ok) {
+      sum += ray.depth;
+      ++count;
+    }
   return count > 0 ? std::optional(sum / count) : std::nullopt;
 }
 
@@ -104,9 +111,13 @@ std::optional<Ellipse2D> FitHeadEllipse(const HeadRays& rays) {
     if (!rays[i].ok) continue;
     const double weight = i > HeadRayCount / 2 ? UpwardRayWeight : 1;
     const double x = rays[i].end.x, y = rays[i].end.y, squaredRadius = Stretch * Stretch * x * x + y * y;
-    total += weight, sumX += weight * x, sumY += weight * y;
+    total += weight;
+    sumX += weight * x;
+    sumY += weight * y;
     sumXX += weight * x * x, sumXY += weight * x * y, sumYY += weight * y * y;
-    sumR += weight * squaredRadius, sumXR += weight * x * squaredRadius, sumYR += weight * y * squaredRadius;
+    sumR += weight * squaredRadius;
+    sumXR += weight * x * squaredRadius;
+    sumYR += weight * y * squaredRadius;
   }
   const double xx = sumXX * total - sumX * sumX, xy = sumXY * total - sumX * sumY, yy = sumYY * total - sumY * sumY;
   const double xr = sumXR * total - sumX * sumR, yr = sumYR * total - sumY * sumR;

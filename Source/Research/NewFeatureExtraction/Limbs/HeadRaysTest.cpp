@@ -12,7 +12,10 @@ struct HeadPicture {
   HeadPicture() {
     for (int y = 0; y < 60; ++y)
       for (int x = 0; x < 80; ++x)
-        if (std::hypot((x - 40) / 10.5, (y - 30) / 12.5) <= 1) depth(x, y) = FaceMm, labels(x, y) = User;
+        if (std::hypot((x - 40) / 10.5, (y - 30) / 12.5) <= 1) {
+          depth(x, y) = FaceMm;
+          labels(x, y) = User;
+        }
   }
   HeadRays Cast(ImagePoint start, const HeadRayLengths& lengths = {2, 25, 25}) const {
     return CastHeadRays({labels, depth, User}, Rect2D::Whole(80, 60), start, FaceMm, lengths);

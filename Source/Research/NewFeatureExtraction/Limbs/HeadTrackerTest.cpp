@@ -108,7 +108,8 @@ TEST(HeadTrackerTest, LooksBehindATrackedArmBeforeTheFace) {
 TEST(HeadTrackerTest, RefusesAnOutlineOfTheWrongSize) {
   for (const auto& [least, most] : {std::pair{50.f, 80.f}, {150.f, 200.f}}) {
     HeadRig rig(Person(0, 2700));
-    rig.person.body.minHeadRadius = least, rig.person.body.maxHeadRadius = most;
+    rig.person.body.minHeadRadius = least;
+    rig.person.body.maxHeadRadius = most;
     rig.Seed();
     EXPECT_EQ(rig.Track(1).candidate.m_nPlacement, HeadPlacement::Fallback);
   }

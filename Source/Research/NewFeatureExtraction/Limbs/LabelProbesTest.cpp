@@ -11,7 +11,9 @@ constexpr LimbLabels LeftArm = LimbLabels::Arm(0);
 // The left arm fills the picture, 2 m away.
 struct ProbedPicture {
   ProbedPicture() {
-    level.depth = depth, level.labels = users, level.converter = &converter;
+    level.depth = depth;
+    level.labels = users;
+    level.converter = &converter;
     level.region = Rect2D::Whole(160, 120);
   }
   void CoverRightHalf(int depthMm, BodyLabel label) {

@@ -87,7 +87,8 @@ bool ShankHidesHip(const LegInput& input, const LegEvidence& evidence) {
 }  // namespace
 
 LegFitting::LegFitting() {
-  m_thighSamplesQ4.reserve(UsualLegPointCount), m_shankSamplesQ4.reserve(UsualLegPointCount);
+  m_thighSamplesQ4.reserve(UsualLegPointCount);
+  m_shankSamplesQ4.reserve(UsualLegPointCount);
 }
 
 void LegFitting::FitLegSegments(const LegInput& input, const TrackedLeg& leg, LegEvidence& evidence) {
@@ -109,7 +110,8 @@ void LegFitting::AssignSamples(const LegInput& input, const PreviousLimb& previo
   const Line3DFP fromHip = ToLegLine(previous.upperLine);
   const int32_t limit = ToFixedPoint(Square(MaxSampleDistanceInRadii * input.body.upperLegRadius), 0);
 
-  m_thighSamplesQ4.clear(), m_shankSamplesQ4.clear();
+  m_thighSamplesQ4.clear();
+  m_shankSamplesQ4.clear();
   for (const Vector3DFP& sample : evidence.edgeSamplesQ4) {
     const int32_t toThigh = thigh.DistanceSquared(sample), toShank = shank.DistanceSquared(sample);
     if (std::min(toThigh, toShank) >= limit) continue;

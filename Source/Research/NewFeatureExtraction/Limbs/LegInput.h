@@ -64,11 +64,15 @@ struct LegEvidence {
   std::optional<Line3D<float>> thighLine;
   std::optional<Line3D<float>> shankLine;
 
-  LegEvidence() { shankPixelsQ4.reserve(UsualLegPointCount), edgeSamplesQ4.reserve(UsualLegPointCount); }
+  LegEvidence() {
+    shankPixelsQ4.reserve(UsualLegPointCount);
+    edgeSamplesQ4.reserve(UsualLegPointCount);
+  }
   bool HasPixels() const { return pixelCount > 1; }
   void Clear() {
     pixelCount = 0;
-    shankPixelsQ4.clear(), edgeSamplesQ4.clear();
+    shankPixelsQ4.clear();
+    edgeSamplesQ4.clear();
     trackedFoot = trackedKnee = std::nullopt;
     thighLine = shankLine = std::nullopt;
   }

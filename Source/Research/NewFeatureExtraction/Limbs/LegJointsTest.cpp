@@ -54,17 +54,24 @@ TEST(LegJointsTest, TakesTheBestOfWhatWasFound) {
        .foot = Missing},
   };
   BodyParameters body;
-  body.upperLegLength = 500, body.lowerLegLength = 400;
+  body.upperLegLength = 500;
+  body.lowerLegLength = 400;
   body.ComputeDerivedValues();
   for (const JointsCase& c : cases) {
     SCOPED_TRACE(c.what);
     LegEvidence evidence;
-    evidence.hipFromTorso = Hip, evidence.pixelCount = 100;
-    evidence.thighLine = c.thigh, evidence.shankLine = c.shank;
-    evidence.trackedKnee = c.trackedKnee, evidence.trackedFoot = c.trackedFoot;
+    evidence.hipFromTorso = Hip;
+    evidence.pixelCount = 100;
+    evidence.thighLine = c.thigh;
+    evidence.shankLine = c.shank;
+    evidence.trackedKnee = c.trackedKnee;
+    evidence.trackedFoot = c.trackedFoot;
     TrackedLeg leg;
-    leg.upperLength = body.upperLegLength, leg.lowerLength = body.lowerLegLength, leg.bendAxis = {-1, 0, 0};
-    leg.legFacingSensor = c.facingSensor, leg.thighUnreliable = c.thighUnreliable,
+    leg.upperLength = body.upperLegLength;
+    leg.lowerLength = body.lowerLegLength;
+    leg.bendAxis = {-1, 0, 0};
+    leg.legFacingSensor = c.facingSensor;
+    leg.thighUnreliable = c.thighUnreliable;
     leg.shankUnreliable = c.shankUnreliable;
 
     DecideJoints(body, evidence, {c.expectedAt, c.expectedAt}, leg);

@@ -65,7 +65,8 @@ float InvalidFraction(const MultiResLevel& level, const BodyLabelMap* labels, co
   for (const XnPoint3D& sample : SamplesAlong(segment)) {
     const auto [x, y] = level.converter->ProjectTruncated(sample);
     if (!level.depth.Contains(x, y) || (labels && !labels->box.Contains(x, y))) {
-      ++counted, ++invalid;
+      ++counted;
+      ++invalid;
       continue;
     }
     const int depth = level.depth(x, y);

@@ -142,7 +142,8 @@ void LegTracker::Start(const BodyParameters& body) {
   for (TrackedLeg& leg : m_legs) {
     leg.state = LimbState::Seeded;
     leg.bend = LimbBend::Bent;
-    leg.upperLength = body.upperLegLength, leg.lowerLength = body.lowerLegLength;
+    leg.upperLength = body.upperLegLength;
+    leg.lowerLength = body.lowerLegLength;
   }
 }
 
@@ -154,7 +155,8 @@ void LegTracker::ExchangeSides() {
 void LegTracker::ResetSide(const BodyParameters& body, int side) {
   TrackedLeg& leg = m_legs[side];
   leg.MarkLost();
-  leg.upperLength = body.upperLegLength, leg.lowerLength = body.lowerLegLength;
+  leg.upperLength = body.upperLegLength;
+  leg.lowerLength = body.lowerLegLength;
 }
 
 void LegTracker::UpdateSideFromPose(const MultiResLevel& level, const BodyParameters& body, const BodyLabels& labels,

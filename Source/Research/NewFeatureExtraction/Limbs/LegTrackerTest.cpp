@@ -93,7 +93,9 @@ TEST(LegTrackerTest, FollowsLegsThatAreRaisedAndSpread) {
         ++legs;
         bent += leg.previous.bendCosine < std::cos(ToRadians(45));
         if (leg.state != LimbState::Tracked) continue;
-        ++tracked, feet += leg.endTracked, knees += leg.middleTracked;
+        ++tracked;
+        feet += leg.endTracked;
+        knees += leg.middleTracked;
         thighs += rig.tracker.Evidence(side).thighLine.has_value();
         shanks += rig.tracker.Evidence(side).shankLine.has_value();
         footErrors.push_back(Distance3(leg.end, truth.legs[side].end));
@@ -168,7 +170,8 @@ TEST(LegTrackerTest, TheEndOfWhatIsSeenIsNoFoot) {
 TEST(LegTrackerTest, ANewLegIsJudgedByHowMuchOfItCanBeSeen) {
   LegRig rig(Person(0, 2800));
   rig.scene.boxes.push_back({.x = 0, .z = 1500, .width = 1000, .height = 700, .depth = 100});
-  rig.Show(1), rig.Finish(rig.TruePose(), true);
+  rig.Show(1);
+  rig.Finish(rig.TruePose(), true);
   EXPECT_EQ(rig.Leg(LeftSide).footVisibility, LimbVisibility::Hidden);
 
   // The shank has a sample every 100 mm, and the view ends 100 mm above the edge of the picture.
@@ -223,7 +226,8 @@ TEST(LegTrackerTest, TheAxisOfAStraightKneeTurnsWithTorsoAndThigh) {
   pose.torso.orientation = turn * pose.torso.orientation;
   LimbPose& leg = pose.legs[LeftSide];
   const XnVector3D thigh = spread * (turn * (leg.middle - leg.root));
-  leg.middle = leg.root + thigh, leg.end = leg.middle + thigh;
+  leg.middle = leg.root + thigh;
+  leg.end = leg.middle + thigh;
   const XnVector3D expected = spread * (turn * rig.Leg(LeftSide).bendAxis);
   rig.Finish(pose, false);
   EXPECT_LT(Distance3(rig.Leg(LeftSide).bendAxis, expected), 0.02);
@@ -231,7 +235,8 @@ TEST(LegTrackerTest, TheAxisOfAStraightKneeTurnsWithTorsoAndThigh) {
 
 TEST(LegTrackerTest, ALegThatChangesSidesIsFollowedOnItsNewSide) {
   LegRig rig(Person(0, 2800).Take(WithLeg(LeftSide, KneeUp), 10).Take(WithLeg(LeftSide, KneeUp), 10));
-  rig.Show(12), rig.Finish(rig.TruePose(), true);
+  rig.Show(12);
+  rig.Finish(rig.TruePose(), true);
   rig.Track(13);
   rig.tracker.Legs()[LeftSide].sideConfidence = 0.9f;
 

@@ -72,7 +72,13 @@ struct BodyPartCandidates {
 
   BodyPartCandidates() {
     constexpr int Usual = 32;
-    heads.reserve(Usual), hands.reserve(Usual), feet.reserve(Usual);
+    heads.reserve(Usual);
+    hands.reserve(Usual);
+    feet.reserve(Usual);
   }
-  void Clear() { heads.clear(), hands.clear(), feet.clear(); }
+  void Clear() {
+    heads.clear();
+    hands.clear();
+    feet.clear();
+  }
 };

@@ -20,11 +20,13 @@ public:
   static constexpr int UserId = 1;
 
   explicit TestTrackerScene(const Simulation::Person& person, int workLevel = QQVGA) : m_nWorkLevel(workLevel) {
-    scene.camera.columns = ResolutionWidths[QVGA], scene.camera.rows = ResolutionHeights[QVGA];
+    scene.camera.columns = ResolutionWidths[QVGA];
+    scene.camera.rows = ResolutionHeights[QVGA];
     scene.people = {person};
     Store().Init(m_camera.Node(), QVGA, 20);
     m_labels.SetNativeLevel(workLevel);
-    levels.dilatedRes = workLevel, levels.distanceTransformRes = QQQVGA;
+    levels.dilatedRes = workLevel;
+    levels.distanceTransformRes = QQQVGA;
     levels.Init(Store(), workLevel);
     m_pTruth = &scene.Render(0);
     MeasureBody();
@@ -106,8 +108,10 @@ private:
     body.hipWidth = Distance3(leg.root, pose.legs[RightSide].root);
     body.torsoHeight = arm.root.Y - leg.root.Y;
     body.neckHeight = std::max(0.0f, pose.head.Y - arm.root.Y - body.headHeight / 2);
-    body.upperArmLength = Distance3(arm.root, arm.middle), body.lowerArmLength = Distance3(arm.middle, arm.end);
-    body.upperLegLength = Distance3(leg.root, leg.middle), body.lowerLegLength = Distance3(leg.middle, leg.end);
+    body.upperArmLength = Distance3(arm.root, arm.middle);
+    body.lowerArmLength = Distance3(arm.middle, arm.end);
+    body.upperLegLength = Distance3(leg.root, leg.middle);
+    body.lowerLegLength = Distance3(leg.middle, leg.end);
     body.ComputeDerivedValues();
   }
 

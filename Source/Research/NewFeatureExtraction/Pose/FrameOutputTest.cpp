@@ -195,7 +195,8 @@ TEST_F(FrameOutputTest, InvalidOutputIsClearedAndLeavesTheGateAlone) {
 TEST_F(FrameOutputTest, TheLearnedSearchIsHardlySmoothedAndNothingIsGuessed) {
   Search(Accepted, Bent());
   SkeletonPose pose = TPose({356, 50, 2500});
-  Lose(pose.legs[LeftSide]), Lose(pose.arms[LeftSide]);
+  Lose(pose.legs[LeftSide]);
+  Lose(pose.arms[LeftSide]);
   const XnMatrix3X3 thigh = Shown().GetThighOrientation(LeftSide).orientation;
   Search(Accepted, pose);
   EXPECT_NEAR(Shown().GetTorso().position.X, 355, 0.01f);

@@ -52,7 +52,10 @@ SkeletonPose JointLinearPredictor::PredictPose() const {
 }
 
 void JointLinearPredictor::MoveAhead(Joint::Index joint, XnPoint3D& position, float& confidence) const {
-  if (const std::optional<XnPoint3D> predicted = PredictJoint(joint)) position = *predicted, confidence = 1;
+  if (const std::optional<XnPoint3D> predicted = PredictJoint(joint)) {
+    position = *predicted;
+    confidence = 1;
+  }
 }
 
 // A limb whose root stays behind does so as a whole.
@@ -86,8 +89,11 @@ std::optional<float> JointLinearPredictor::PredictCoordinate(Joint::Index joint,
     const double value = sample.position.*coordinate;
     if (value == 0 || sample.fConfidence == 0) continue;
     const double time = static_cast<int32_t>(m_history[age].frameId - m_history[0].frameId);
-    count += 1, sumOfTimes += time, sumOfValues += value;
-    sumOfSquaredTimes += time * time, sumOfProducts += time * value;
+    count += 1;
+    sumOfTimes += time;
+    sumOfValues += value;
+    sumOfSquaredTimes += time * time;
+    sumOfProducts += time * value;
   }
   const double determinant = count * sumOfSquaredTimes - sumOfTimes * sumOfTimes;
   if (determinant <= 0) return std::nullopt;  // fewer than two different times

@@ -27,7 +27,8 @@ protected:
   PoseScores Score(SkeletonPose pose, const SkeletonPose* previous = nullptr) {
     PoseCandidate candidate;
     pose.UpdateFixedPoint();
-    candidate.pose = pose, candidate.valid = true;
+    candidate.pose = pose;
+    candidate.valid = true;
     return PoseScoring(settings, choice).Update(frame, torso, tips, previous, {&candidate, 1})[0];
   }
 
@@ -54,7 +55,8 @@ TEST_F(PoseScoringTest, TheTruePoseBeatsItsRivals) {
   EXPECT_GT(best.depthCoverage, -0.4f);
 
   SkeletonPose armInTheAir = truth;
-  armInTheAir.arms[LeftSide].middle.Y -= 250, armInTheAir.arms[LeftSide].end.X -= 300;
+  armInTheAir.arms[LeftSide].middle.Y -= 250;
+  armInTheAir.arms[LeftSide].end.X -= 300;
   const PoseScores misplaced = Score(armInTheAir, &truth);
   EXPECT_LT(misplaced.imageLikelihood, best.imageLikelihood - 1);
   EXPECT_LT(misplaced.transition, best.transition - 2);
@@ -83,7 +85,8 @@ TEST_F(PoseScoringTest, WhatALimbPaysForItsPlace) {
   EXPECT_EQ(cost(Leg, {0, 0, -5}), LikelihoodOfCost(500)) << "behind the camera";
 
   SkeletonPose unsure = LimbAt(Arm, {0, 0, 2000});
-  unsure.arms[LeftSide].end.Z = 1000, unsure.arms[LeftSide].endConfidence = 0;
+  unsure.arms[LeftSide].end.Z = 1000;
+  unsure.arms[LeftSide].endConfidence = 0;
   EXPECT_EQ(Score(unsure).imageLikelihood, 0);
 
   settings.useDilatedMapForImageLikelihood = false;

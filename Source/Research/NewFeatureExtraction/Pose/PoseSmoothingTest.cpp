@@ -45,7 +45,8 @@ TEST(PoseSmoothingTest, ALostLimbGoesAlongWithTheTorso) {
 
   const SkeletonPose moved = TPose({400, 0, 2000}, Yaw(50));
   SkeletonPose output = moved;
-  Lose(output.arms[LeftSide]), Lose(output.legs[RightSide]);
+  Lose(output.arms[LeftSide]);
+  Lose(output.legs[RightSide]);
   SmoothOutputPose(smoothed, output, 0);
   EXPECT_TRUE(IsNear(smoothed.GetHand(LeftSide).position, moved.arms[LeftSide].end, 0.5f));
   EXPECT_EQ(smoothed.GetHand(LeftSide).fConfidence, 0);

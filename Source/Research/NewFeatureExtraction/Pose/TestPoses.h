@@ -32,8 +32,10 @@ inline SkeletonPose TPose(const XnPoint3D& origin = {100, 50, 2500}, const XnMat
     const float outwards = side == LeftSide ? -1 : 1;
     Bend(pose.torso, pose.arms[side], {outwards * body.upperArmLength, 0, 0}, {outwards * body.lowerArmLength, 0, 0});
     Bend(pose.torso, pose.legs[side], {0, -body.upperLegLength, 0}, {0, -body.lowerLegLength, 0});
-    for (LimbPose* limb : {&pose.arms[side], &pose.legs[side]})
-      limb->present = true, limb->middleConfidence = limb->endConfidence = 1;
+    for (LimbPose* limb : {&pose.arms[side], &pose.legs[side]}) {
+      limb->present = true;
+      limb->middleConfidence = limb->endConfidence = 1;
+    }
   }
   pose.UpdateFixedPoint();
   return pose;

@@ -27,21 +27,39 @@ TEST(TransitionCostTest, EachChangeHasItsPrice) {
       {"foot beyond its wider cap", [](Pose&, Pose& now) { now.legs[LeftSide].end.Y += 5000; }, 23666},
       {"quarter turn", [](Pose&, Pose& now) { now.torso.orientation = Yaw(90); }, 1608},
       {"turn away from the camera", [](Pose&, Pose& now) { now.torso.orientation = Yaw(180); }, 3217},
-      {"unsure head", [](Pose&, Pose& now) { now.head.Y += 120, now.headConfidence = 0.9f; }, 0},
+      {"unsure head",
+       [](Pose&, Pose& now) {
+         now.head.Y += 120;
+         now.headConfidence = 0.9f;
+       },
+       0},
       {"arm that became surer",
-       [](Pose& before, Pose& now) { before.arms[LeftSide].endConfidence = 0.5f, now.arms[LeftSide].end.Y += 500; }, 0},
+       [](Pose& before, Pose& now) {
+         before.arms[LeftSide].endConfidence = 0.5f;
+         now.arms[LeftSide].end.Y += 500;
+       },
+       0},
       {"arm found", [](Pose& before, Pose&) { Lose(before.arms[LeftSide]); }, 0},
       {"arm lost", [](Pose&, Pose& now) { Lose(now.arms[LeftSide]); }, Ln2},
-      {"only arm changes side", [](Pose& before, Pose& now) { Lose(before.arms[LeftSide]), Lose(now.arms[RightSide]); },
+      {"only arm changes side",
+       [](Pose& before, Pose& now) {
+         Lose(before.arms[LeftSide]);
+         Lose(now.arms[RightSide]);
+       },
        2 * Ln2},
-      {"only leg changes side", [](Pose& before, Pose& now) { Lose(before.legs[LeftSide]), Lose(now.legs[RightSide]); },
+      {"only leg changes side",
+       [](Pose& before, Pose& now) {
+         Lose(before.legs[LeftSide]);
+         Lose(now.legs[RightSide]);
+       },
        2 * Ln2},
       {"flip to face the camera, which exchanges the sides",
        [](Pose& before, Pose& now) { before = TPose(now.torso.origin, Yaw(180)); }, 0},
       {"flip to upright",
        [](Pose& before, Pose&) {
          before.torso.orientation = RotationAboutAxis({1, 0, 0}, ToRadians(140));
-         before.torso.orientation = before.torso.orientation * Yaw(60), before.head.Y -= 900;
+         before.torso.orientation = before.torso.orientation * Yaw(60);
+         before.head.Y -= 900;
        },
        0},
   };
@@ -56,7 +74,8 @@ TEST(TransitionCostTest, ArmsInOnePlaceCostWhicheverWayTheyPoint) {
   SkeletonPose pose = TPose();
   LimbPose &left = pose.arms[LeftSide], &right = pose.arms[RightSide];
   const XnVector3D gap{0, 100, 0};
-  right.middle = left.middle + gap, right.end = left.end + gap;
+  right.middle = left.middle + gap;
+  right.end = left.end + gap;
   EXPECT_EQ(TransitionCost({}).ComputeQ10(pose, pose), 818);
   std::swap(right.middle, right.end);
   EXPECT_EQ(TransitionCost({}).ComputeQ10(pose, pose), 818);
@@ -67,7 +86,8 @@ TEST(TransitionCostTest, ArmsInOnePlaceCostWhicheverWayTheyPoint) {
 
 TEST(TransitionCostTest, LegsCanBeIgnoredAndTheScoreBounded) {
   SkeletonPose before = TPose(), now = TPose();
-  Lose(before.legs[LeftSide]), Lose(now.legs[RightSide]);
+  Lose(before.legs[LeftSide]);
+  Lose(now.legs[RightSide]);
   now.torso.origin.X += 30;
   PoseScoringSettings settings = NoOverlap;
   settings.poseTransitionIgnoreLegs = true;

@@ -130,7 +130,9 @@ int WindowedPoseOptimizer::UncrossLegs(int slot, float bestPathScore) const {
   int uncrossed = slot;
   float uncrossedScore = LowestScore;
   for (int other = 0; other < std::ssize(m_contenders); ++other)
-    if (HasUncrossedLegs(*m_contenders[other].candidate) && m_pathScores[other] > uncrossedScore)
-      uncrossed = other, uncrossedScore = m_pathScores[other];
+    if (HasUncrossedLegs(*m_contenders[other].candidate) && m_pathScores[other] > uncrossedScore) {
+      uncrossed = other;
+      uncrossedScore = m_pathScores[other];
+    }
   return IsNearlyAsLikely(uncrossedScore, bestPathScore, m_settings.legUncrossingScoreThreshold) ? uncrossed : slot;
 }

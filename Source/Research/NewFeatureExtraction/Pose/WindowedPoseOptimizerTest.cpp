@@ -33,8 +33,10 @@ public:
       candidate.pose = TPose();
       candidate.pose.torso.origin.X = offer.x;
       candidate.pose.legs[LeftSide].present = !offer.oneLeg;
-      candidate.valid = offer.valid, candidate.mirrored = offer.mirrored;
-      candidate.legsCrossed = offer.crossed, candidate.legRaised = offer.raised;
+      candidate.valid = offer.valid;
+      candidate.mirrored = offer.mirrored;
+      candidate.legsCrossed = offer.crossed;
+      candidate.legRaised = offer.raised;
       scores.push_back({offer.score / 2, offer.score / 2, offer.transition});
     }
     const std::optional<PoseCandidate> chosen = optimizer.Update(candidates, scores, {});

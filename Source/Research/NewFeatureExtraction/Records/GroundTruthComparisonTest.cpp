@@ -24,7 +24,10 @@ protected:
             {User, frame, 0, 0, 0, width, 0, 0, 0, 0, 0, 9, 0, 0, 0, 240 - frame, 0, 9, 0, 260 - frame});
     }
     folder.Write("truth/walk.truth.out", dump.Binary());
-    body.shoulderWidth = 320.5f, body.shoulderWidthStd = 4, body.height = 1750, body.heightStd = 12;
+    body.shoulderWidth = 320.5f;
+    body.shoulderWidthStd = 4;
+    body.height = 1750;
+    body.heightStd = 12;
     body.lowerArmLength = 297.5f;
   }
 

@@ -31,7 +31,8 @@ TEST(BodySegmentationTest, LabelsAMovingPersonFromHisPoseOfTheFrameBefore) {
   Person person(0, 2700);
   person.Take(Simulation::Psi(), 20).Take(kneeUp, 20).Take({}, 15).Wave(Simulation::Right, 2);
   TestLabelledScene test(person);
-  test.Show(0), test.Choose(test.TruePose());
+  test.Show(0);
+  test.Choose(test.TruePose());
 
   const BodyLabels& labels = test.segmentation.Labels();
   int probes = 0, forearms = 0, shins = 0, thighs = 0, heads = 0, torsos = 0, unknown = 0, pixels = 0;
@@ -50,7 +51,8 @@ TEST(BodySegmentationTest, LabelsAMovingPersonFromHisPoseOfTheFrameBefore) {
       heads += has(truth.head, BodyLabel::Head);
       torsos += has(truth.torso.origin, BodyLabel::Torso);
     }
-    unknown += Count(labels.coarse, BodyLabel::Unknown), pixels += UserPixels(labels.coarse);
+    unknown += Count(labels.coarse, BodyLabel::Unknown);
+    pixels += UserPixels(labels.coarse);
     test.Choose(truth);
   }
   EXPECT_GE(forearms, 0.93 * probes);

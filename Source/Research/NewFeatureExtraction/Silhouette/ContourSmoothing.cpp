@@ -32,7 +32,9 @@ public:
       : m_nHalf(halfWindow), m_nCount(2 * m_nHalf + 1) {
     for (int t = -m_nHalf; t <= m_nHalf; ++t) {
       const ContourPoint& point = points[t + m_nHalf];
-      m_columns.Add(point.column, t), m_rows.Add(point.row, t), m_shifts.Add(point.shift, t);
+      m_columns.Add(point.column, t);
+      m_rows.Add(point.row, t);
+      m_shifts.Add(point.shift, t);
       m_nSumT2 += t * t;
       m_nSumT4 += t * t * t * t;
     }
@@ -62,7 +64,11 @@ private:
   struct Sums {
     int plain = 0, timesT = 0, timesT2 = 0;
 
-    void Add(int value, int t) { plain += value, timesT += t * value, timesT2 += t * t * value; }
+    void Add(int value, int t) {
+      plain += value;
+      timesT += t * value;
+      timesT2 += t * t * value;
+    }
     void Slide(int leaving, int entering, int half) {
       Add(-leaving, -half);
       timesT2 += plain - 2 * timesT;

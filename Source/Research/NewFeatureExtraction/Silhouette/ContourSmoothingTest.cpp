@@ -8,7 +8,9 @@ namespace {
 
 ContourPoint PointAt(int column, int row, int shift) {
   ContourPoint point{};
-  point.column = column, point.row = row, point.shift = shift;
+  point.column = column;
+  point.row = row;
+  point.shift = shift;
   return point;
 }
 

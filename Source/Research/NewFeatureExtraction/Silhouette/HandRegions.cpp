@@ -102,7 +102,9 @@ private:
     int count = 0, flagged = 0;
     int64_t sumX = 0, sumY = 0;
     ForEachPixel(BandAt(side, box, nearPart, m_nTipLength), depthLimit, [&](int x, int y) {
-      ++count, sumX += x, sumY += y;
+      ++count;
+      sumX += x;
+      sumY += y;
       flagged += (m_tipSides(x, y) & side) != 0;
     });
     if (flagged <= MinFlaggedShare * count || Area(count) < MinAreaMm2) return {};

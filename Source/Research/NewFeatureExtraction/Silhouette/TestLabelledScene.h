@@ -41,7 +41,8 @@ private:
   void ModelTorso(float personHeight) {
     const float rodRadius = 0.06f * personHeight, rodOffset = 0.045f * personHeight, top = body.torsoHeight / 2;
     torsoModel.valid = true;
-    torsoModel.bottom = -top, torsoModel.top = top;
+    torsoModel.bottom = -top;
+    torsoModel.top = top;
     torsoModel.boundingBox = {-rodOffset - rodRadius, -top, -rodRadius, rodOffset + rodRadius, top, rodRadius};
     const CellGrid grid(torsoModel.boundingBox.WidenedBy(100), {30, 36, 20});
     torsoModel.surface.ResizeGrid(grid);

@@ -17,7 +17,9 @@ TEST(DepthNormalsTest, PointAtTheCameraExceptAtEdges) {
   depth(60, 62) = depth(60, 60) + 81;
   labels(70, 70) = 2;
   MultiResLevel level;
-  level.depth = depth, level.labels = labels, level.converter = &converter;
+  level.depth = depth;
+  level.labels = labels;
+  level.converter = &converter;
 
   DepthSampleArray samples;
   for (const Pixel pixel : {Pixel{80, 60}, {2, 2}, {100, 20}, {1, 60}, {80, 118}, {50, 50}, {60, 60}, {70, 70}})

@@ -54,7 +54,10 @@ const HeadCandidate* NearestHead(const TorsoFittingInput& input, const XnPoint3D
   float least = std::numeric_limits<float>::max();
   for (const HeadCandidate& head : input.candidates.heads) {
     const float squaredDistance = SquaredDistance3(head.Center(input.frame.body.headSurfaceOffset), expected);
-    if (isWanted(head.m_nSource) && squaredDistance < least) nearest = &head, least = squaredDistance;
+    if (isWanted(head.m_nSource) && squaredDistance < least) {
+      nearest = &head;
+      least = squaredDistance;
+    }
   }
   return nearest;
 }

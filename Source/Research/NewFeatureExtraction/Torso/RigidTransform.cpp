@@ -62,10 +62,14 @@ PlanarMoments<int64_t> AccumulateTwistMoments(std::span<const PointCorrespondenc
     const int64_t dataP = weight * data.X, dataQ = weight * -data.Z;
     const int64_t modelP = model.X, modelQ = -model.Z;
     sums.weight += weight;
-    sums.dataP += dataP, sums.dataQ += dataQ;
-    sums.modelP += weight * modelP, sums.modelQ += weight * modelQ;
-    sums.pp += dataP * modelP, sums.pq += dataP * modelQ;
-    sums.qp += dataQ * modelP, sums.qq += dataQ * modelQ;
+    sums.dataP += dataP;
+    sums.dataQ += dataQ;
+    sums.modelP += weight * modelP;
+    sums.modelQ += weight * modelQ;
+    sums.pp += dataP * modelP;
+    sums.pq += dataP * modelQ;
+    sums.qp += dataQ * modelP;
+    sums.qq += dataQ * modelQ;
   }
   return sums;
 }

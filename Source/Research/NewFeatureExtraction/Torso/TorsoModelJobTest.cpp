@@ -73,7 +73,9 @@ TEST_F(TorsoModelJobTest, WaitsForTheBodyAndForEnoughFramesInARow) {
   state.bodyMeasured = false;
   Update(true), Update(true);
   state.bodyMeasured = true;
-  Update(true), Update(false), Update(true);
+  Update(true);
+  Update(false);
+  Update(true);
   EXPECT_FALSE(state.torsoBuildRunning);
   Update(true);
   EXPECT_TRUE(state.torsoBuildRunning);

@@ -91,7 +91,10 @@ void TorsoRegion::FindBox(Pixel center, const Rect2D& detectorBox) {
   m_rowCounts.assign(m_torsoMask.Rows(), 0);
   for (int y = detectorBox.minY; y <= detectorBox.maxY; ++y)
     for (int x = detectorBox.minX; x <= detectorBox.maxX; ++x)
-      if (m_torsoMask(x, y)) ++m_columnCounts[x], ++m_rowCounts[y];
+      if (m_torsoMask(x, y)) {
+        ++m_columnCounts[x];
+        ++m_rowCounts[y];
+      }
 
   const int threshold = CountThreshold(m_nResolution);
   const auto lastColumn = [&](int step) {

@@ -165,7 +165,10 @@ HeightRange ComputeTorsoHeightRange(const TorsoSampleArea& area, int columnStep)
       const int64_t height = Dot(level.converter->PixelToWorldRounded(x, y, level.depth(x, y)), upQ8);
       const bool isThin = input.narrowParts.mask(x, y) != 0;
       if (!isThin || (height >= lowestThinTop && MayBeTopOfBody(input.frame.edges, x, y))) top = std::max(top, height);
-      if (!isThin && isTorso) torsoTop = std::max(torsoTop, height), bottom = std::min(bottom, height);
+      if (!isThin && isTorso) {
+        torsoTop = std::max(torsoTop, height);
+        bottom = std::min(bottom, height);
+      }
     }
   }
 
