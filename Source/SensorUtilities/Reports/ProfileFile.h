@@ -1,7 +1,9 @@
 #pragma once
 
 #include <fstream>
+#include <functional>
 #include <string>
+#include <utility>
 
 #include "SensorUtilities/Reports/Stopwatch.h"
 
@@ -20,6 +22,12 @@ public:
   void Lap() {  // the time since the lap before
     if (m_file.is_open()) m_file << m_stopwatch.Elapsed(true) << ",  ";
   }
+  // A step and its lap: Run(FillHoles, frame, components, users). Answers what the step does.
+  template <class Step, class... Arguments>
+  decltype(auto) Run(Step&& step, Arguments&&... arguments) {
+    const AtEnd lap{[this] { Lap(); }};
+    return std::invoke(std::forward<Step>(step), std::forward<Arguments>(arguments)...);
+  }
   void Skip(int steps) {  // that did not run in this frame
     if (!m_file.is_open()) return;
     while (steps-- > 0)
@@ -33,6 +41,12 @@ public:
   }
 
 private:
+  template <class Call>
+  struct AtEnd {
+    Call call;
+    ~AtEnd() { call(); }
+  };
+
   std::ofstream m_file;
   Stopwatch m_stopwatch;
 };
