@@ -46,9 +46,9 @@ Box3D<float> BoundsOf(const ZoDepthMapContainer& frame, const RayMarching::Outli
 
 }  // namespace
 
-void ExtremePointTracker::ReadConfig(const std::string& configPath, bool verbose) {
+void ExtremePointTracker::ReadConfig(const std::string& configPath) {
   m_settings = {};
-  ReadSettings(configPath, "HeadTracker", HeadTrackerSettings, m_settings, verbose);
+  ReadSettings(configPath, "HeadTracker", HeadTrackerSettings, m_settings);
 }
 
 void ExtremePointTracker::Start(const ZoDepthMapContainer& frame, const XnPoint3D& position, float searchDistance) {

@@ -21,7 +21,7 @@ class ExtremePointTracker {
 public:
   // Outlines with a radius outside these bounds (mm) end the tracking.
   ExtremePointTracker(int minRadius, int maxRadius) : m_nMinRadius(minRadius), m_nMaxRadius(maxRadius) {}
-  void ReadConfig(const std::string& configPath, bool verbose);
+  void ReadConfig(const std::string& configPath);
 
   void Start(const ZoDepthMapContainer& frame, const XnPoint3D& position, float searchDistance);
   void Update(const ZoDepthMapContainer& frame);

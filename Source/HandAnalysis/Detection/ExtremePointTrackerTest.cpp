@@ -66,7 +66,7 @@ TEST(ExtremePointTrackerTest, ComesToAnEndWhateverTheSettingsAskFor) {
   TestDepthScene scene;
   scene.AddBall({0, 0, 1500}, 100);
   ExtremePointTracker tracker(35, 200);
-  tracker.ReadConfig(file.Path(), false);
+  tracker.ReadConfig(file.Path());
   tracker.Start(scene.Frame(1), {0, 0, 1400}, 150);
   tracker.Update(scene.Frame(1));
   EXPECT_TRUE(tracker.IsActive());

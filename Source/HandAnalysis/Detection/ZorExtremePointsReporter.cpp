@@ -11,12 +11,12 @@ ZorExtremePointsReporter& ZorExtremePointsReporter::Instance() {
   return reporter;
 }
 
-void ZorExtremePointsReporter::Init(const std::string& configPath, bool verbose, bool allowDetection) {
+void ZorExtremePointsReporter::Init(const std::string& configPath, bool allowDetection) {
   if (m_bInitialized) return;
   m_bAllowDetection = allowDetection;
-  ZorHandDetector::Instance().Init(configPath, verbose);
+  ZorHandDetector::Instance().Init(configPath);
   for (FollowedObject& object : m_objects)
-    object.tracker.ReadConfig(configPath, verbose);
+    object.tracker.ReadConfig(configPath);
   m_bInitialized = true;
 }
 

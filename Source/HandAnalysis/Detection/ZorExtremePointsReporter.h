@@ -46,7 +46,7 @@ public:
 
   // Takes effect once; later calls do nothing. Sets up the hand detector too. With allowDetection, new objects are also
   // looked for in frames in which nobody has looked for hands.
-  void Init(const std::string& configPath, bool verbose, bool allowDetection = false);
+  void Init(const std::string& configPath, bool allowDetection = false);
 
   // Moves the followed objects on to this frame and makes them the reported points.
   void Update(const ZoDepthMapContainer& frame);

@@ -73,7 +73,7 @@ TEST_F(ZorExtremePointsReporterTest, SearchesByItselfOnlyWhenAllowed) {
   m_scene.AddBall({300, 100, 1500}, 60);
   const auto countFound = [&](int frameId, bool allowDetection, const std::optional<Rect2D>& region) {
     ZorExtremePointsReporter reporter;
-    reporter.Init("", false, allowDetection);
+    reporter.Init("", allowDetection);
     reporter.FindNewCandidates(m_scene.Frame(frameId), ExtremePointKind::Other, {}, region);
     return reporter.GetPoints().size();
   };

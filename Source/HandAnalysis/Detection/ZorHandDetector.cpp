@@ -25,16 +25,16 @@ ZorHandDetector& ZorHandDetector::Instance() {
   return detector;
 }
 
-void ZorHandDetector::Init(const std::string& configPath, bool verbose) {
+void ZorHandDetector::Init(const std::string& configPath) {
   if (m_bInitialized) return;
-  ReadConfig(configPath, verbose);
+  ReadConfig(configPath);
   m_bInitialized = true;
 }
 
 // Ends at the first key that the file does not have: the others keep their defaults too.
-void ZorHandDetector::ReadConfig(const std::string& configPath, bool verbose) {
+void ZorHandDetector::ReadConfig(const std::string& configPath) {
   for (const Setting<S>& setting : DetectorSettings)
-    if (!ReadSetting(configPath, "HandDetector", setting, m_settings, verbose)) return;
+    if (!ReadSetting(configPath, "HandDetector", setting, m_settings)) return;
 }
 
 void ZorHandDetector::DetectComponents(const ZoDepthMapContainer& frame, const Rect2D& region) {

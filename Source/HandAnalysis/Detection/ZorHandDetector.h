@@ -27,7 +27,7 @@ public:
   static ZorHandDetector& Instance();
 
   // Takes effect once; later calls do nothing.
-  void Init(const std::string& configPath, bool verbose);
+  void Init(const std::string& configPath);
 
   // The hand candidates inside the region: no heads; with a motion map (of the frame's size) only what moves, that is,
   // has pixels of at least the threshold; with forearmFilter only what sits on a forearm. A motion map of another size
@@ -63,7 +63,7 @@ private:
   static SearchedFrame Identify(const ZoDepthMapContainer& frame) {
     return {frame.node, frame.frameId, frame.timestamp, frame.Resolution()};
   }
-  void ReadConfig(const std::string& configPath, bool verbose);
+  void ReadConfig(const std::string& configPath);
   void DetectComponents(const ZoDepthMapContainer& frame, const Rect2D& region);
   void FindHeads(const ZoDepthMapContainer& frame);
   template <class Test>

@@ -120,7 +120,7 @@ TEST_F(ZorHandDetectorTest, ReadsItsSettingsUpToTheFirstMissingOne) {
   const auto findWith = [&](const char* settings) {
     const TestFile file(std::string("[HandDetector]\n") + settings);
     ZorHandDetector detector;
-    detector.Init(file.Path(), false);
+    detector.Init(file.Path());
     ZoPointBox candidates;
     detector.FindHandCandidates(m_scene.Frame(1), Rect2D::Whole(160, 120), nullptr, 1, false, candidates);
     return Positions(candidates).size();

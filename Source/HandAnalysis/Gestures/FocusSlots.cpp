@@ -24,13 +24,13 @@ bool FocusSlot::Covers(const Rect2D& pixels, float depth) const {
 }
 
 FocusSlots::FocusSlots(int resolution, const Array2D<uint16_t>& changeImage, bool useRobust,
-                       const std::string& configPath, bool verbose)
+                       const std::string& configPath)
     : m_occupancyMask(ResolutionHeights[resolution], ResolutionWidths[resolution]) {
   m_slots.reserve(Count);
   for (int i = 0; i < Count; ++i) {
     m_slots.push_back({ZorFocusHandTracker(changeImage), ZorFocusGestureTrajectory(useRobust)});
     m_slots.back().tracker.SetID(static_cast<uint32_t>(i));
-    m_slots.back().tracker.ReadConfig(configPath, verbose);
+    m_slots.back().tracker.ReadConfig(configPath);
   }
 }
 

@@ -32,8 +32,7 @@ public:
   static constexpr int Count = 50;
 
   // For maps of this resolution. The change image is the trackers'.
-  FocusSlots(int resolution, const Array2D<uint16_t>& changeImage, bool useRobust, const std::string& configPath,
-             bool verbose);
+  FocusSlots(int resolution, const Array2D<uint16_t>& changeImage, bool useRobust, const std::string& configPath);
 
   std::vector<FocusSlot>::iterator begin() { return m_slots.begin(); }
   std::vector<FocusSlot>::iterator end() { return m_slots.end(); }

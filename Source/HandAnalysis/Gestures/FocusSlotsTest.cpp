@@ -8,7 +8,7 @@ namespace {
 
 class FocusSlotsTest : public testing::Test {
 protected:
-  FocusSlotsTest() : frames(scene.Camera().Node(), 2), changes(120, 160, 1), slots(2, changes, true, "", false) {}
+  FocusSlotsTest() : frames(scene.Camera().Node(), 2), changes(120, 160, 1), slots(2, changes, true, "") {}
 
   // Raised hands at these places, each a bit farther to the right in every frame.
   void Show(std::initializer_list<float> places) {

@@ -15,9 +15,9 @@ constexpr Setting<ClickSettings> ClickSettingsTable[] = {
 
 }  // namespace
 
-void ZorClickGestureRecognizer::ReadConfig(const std::string& path, bool verbose) {
-  ZorStraightLinesGestureRecognizer::ReadConfig(path, verbose);
-  ReadSettings(path, ConfigSection, ClickSettingsTable, m_settings, verbose);
+void ZorClickGestureRecognizer::ReadConfig(const std::string& path) {
+  ZorStraightLinesGestureRecognizer::ReadConfig(path);
+  ReadSettings(path, ConfigSection, ClickSettingsTable, m_settings);
 }
 
 GestureReport ZorClickGestureRecognizer::Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId, bool,

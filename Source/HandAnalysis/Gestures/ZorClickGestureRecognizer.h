@@ -13,7 +13,7 @@ public:
   ZorClickGestureRecognizer() : ZorStraightLinesGestureRecognizer(25) {}
 
   GestureType GetGestureType() const override { return GestureType::Click; }
-  void ReadConfig(const std::string& path, bool verbose) override;
+  void ReadConfig(const std::string& path) override;
   GestureReport Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId, bool withForearm, bool useRobust) override;
 
 private:

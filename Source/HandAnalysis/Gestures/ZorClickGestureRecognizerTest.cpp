@@ -115,7 +115,7 @@ TEST(ZorClickGestureRecognizerTest, LooksAtTheLastPointsOfALostHand) {
 TEST(ZorClickGestureRecognizerTest, ReadsItsSettings) {
   const TestFile file("[FocusRecognizer]\nMovementLength=300\nGesturePointingLocation=0 0 5000\n");
   ZorClickGestureRecognizer recognizer;
-  recognizer.ReadConfig(file.Path(), false);
+  recognizer.ReadConfig(file.Path());
   TestHand hand(recognizer, false);
   Click(hand, {400, 0.5f, 0.2f});  // not towards the new location
   EXPECT_EQ(hand.Recognized(), 0);

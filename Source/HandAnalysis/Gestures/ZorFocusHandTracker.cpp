@@ -29,9 +29,9 @@ HandTrackerBaseSettings BaseSettings() {
 ZorFocusHandTracker::ZorFocusHandTracker(const Array2D<uint16_t>& changeImage)
     : ZorHandTrackerBase(BaseSettings()), m_changeImage(changeImage) {}
 
-void ZorFocusHandTracker::ReadConfig(const std::string& configPath, bool verbose) {
-  ZorHandTrackerBase::ReadConfig(configPath, verbose);
-  ReadSettings(configPath, LogName(), FocusTrackerSettings, m_focusSettings, verbose);
+void ZorFocusHandTracker::ReadConfig(const std::string& configPath) {
+  ZorHandTrackerBase::ReadConfig(configPath);
+  ReadSettings(configPath, LogName(), FocusTrackerSettings, m_focusSettings);
 }
 
 bool ZorFocusHandTracker::Activate(const ZoDepthMapContainer& frame, const XnPoint3D& position) {

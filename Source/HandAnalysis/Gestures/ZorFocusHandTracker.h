@@ -25,7 +25,7 @@ public:
   // The change image is not 0 where something has moved. It has the frames' size.
   explicit ZorFocusHandTracker(const Array2D<uint16_t>& changeImage);
 
-  void ReadConfig(const std::string& configPath, bool verbose) override;
+  void ReadConfig(const std::string& configPath) override;
   bool Activate(const ZoDepthMapContainer& frame, const XnPoint3D& position) override;
 
   // Heads (mm) that the hand must be told from, until others are given.

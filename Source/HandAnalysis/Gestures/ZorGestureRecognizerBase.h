@@ -20,7 +20,7 @@ public:
   virtual GestureType GetGestureType() const = 0;
   // Only sees hands that were found together with a forearm.
   virtual bool NeedsForearmSearch() const { return false; }
-  virtual void ReadConfig(const std::string& /*path*/, bool /*verbose*/) {}
+  virtual void ReadConfig(const std::string& /*path*/) {}
 
   // Looks at a hand, once a frame. The robust way reads the trajectory's analysis, the other one its points.
   virtual GestureReport Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId, bool withForearm,

@@ -24,9 +24,9 @@ constexpr Setting<S> ManagerSettings[] = {
     {"UseHeadTracking", &S::useHeadTracking},
 };
 
-GestureManagerSettings ReadManagerSettings(const std::string& configPath, bool verbose) {
+GestureManagerSettings ReadManagerSettings(const std::string& configPath) {
   GestureManagerSettings settings;
-  ReadSettings(configPath, "FocusRecognizer", ManagerSettings, settings, verbose);
+  ReadSettings(configPath, "FocusRecognizer", ManagerSettings, settings);
   return settings;
 }
 
@@ -43,12 +43,11 @@ HandSize LimitHandSize(const HandSize& size) {
 
 }  // namespace
 
-ZorGestureRecognizerManager::ZorGestureRecognizerManager(const xn::DepthGenerator& depth, const std::string& configPath,
-                                                         bool verbose)
-    : m_settings(ReadManagerSettings(configPath, verbose)),
+ZorGestureRecognizerManager::ZorGestureRecognizerManager(const xn::DepthGenerator& depth, const std::string& configPath)
+    : m_settings(ReadManagerSettings(configPath)),
       m_frames(depth, m_settings.resolution),
       m_focusBgModel(m_frames),
-      m_focusSlots(m_frames.Resolution(), m_focusBgModel.GetDiffFgImage(), m_settings.useRobust, configPath, verbose),
+      m_focusSlots(m_frames.Resolution(), m_focusBgModel.GetDiffFgImage(), m_settings.useRobust, configPath),
       m_recognizers{std::make_unique<ZorClickGestureRecognizer>(),
                     std::make_unique<ZorWaveGestureRecognizer>(),
                     std::make_unique<ZorRaiseHandGestureRecognizer>(),
@@ -56,11 +55,11 @@ ZorGestureRecognizerManager::ZorGestureRecognizerManager(const xn::DepthGenerato
                     std::make_unique<ZorSwipeGestureRecognizer>(XnVector3D{-1, 0, 0}),
                     std::make_unique<ZorMovingHandCandidateGestureRecognizer>()} {
   for (const auto& recognizer : m_recognizers) {
-    recognizer->ReadConfig(configPath, verbose);
+    recognizer->ReadConfig(configPath);
     recognizer->Disable();
   }
-  ZorHandDetector::Instance().Init(configPath, verbose);
-  if (m_settings.useHeadTracking != 0) ZorExtremePointsReporter::Instance().Init(configPath, verbose);
+  ZorHandDetector::Instance().Init(configPath);
+  if (m_settings.useHeadTracking != 0) ZorExtremePointsReporter::Instance().Init(configPath);
 }
 
 void ZorGestureRecognizerManager::EnableGesture(GestureType type, const Box3D<float>* area) {

@@ -31,7 +31,7 @@ struct GestureManagerSettings {
 class ZorGestureRecognizerManager : public ZoEventGenerator<ZorGestureEventData> {
 public:
   // No gesture is enabled yet. Throws SensorError when the depth node does not offer what is needed.
-  ZorGestureRecognizerManager(const xn::DepthGenerator& depth, const std::string& configPath, bool verbose = false);
+  ZorGestureRecognizerManager(const xn::DepthGenerator& depth, const std::string& configPath);
 
   // A gesture only counts in its area (mm); without one, everywhere. Enabling it again changes the area.
   void EnableGesture(GestureType type, const Box3D<float>* area = nullptr);

@@ -15,8 +15,8 @@ constexpr Setting<MovingHandSettings> MovingHandSettingsTable[] = {
 
 }  // namespace
 
-void ZorMovingHandCandidateGestureRecognizer::ReadConfig(const std::string& path, bool verbose) {
-  ReadSettings(path, ConfigSection, MovingHandSettingsTable, m_settings, verbose);
+void ZorMovingHandCandidateGestureRecognizer::ReadConfig(const std::string& path) {
+  ReadSettings(path, ConfigSection, MovingHandSettingsTable, m_settings);
 }
 
 GestureReport ZorMovingHandCandidateGestureRecognizer::Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId,

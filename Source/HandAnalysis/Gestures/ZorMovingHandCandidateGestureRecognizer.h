@@ -13,7 +13,7 @@ class ZorMovingHandCandidateGestureRecognizer : public ZorGestureRecognizerBase 
 public:
   GestureType GetGestureType() const override { return GestureType::MovingHand; }
   bool NeedsForearmSearch() const override { return true; }
-  void ReadConfig(const std::string& path, bool verbose) override;
+  void ReadConfig(const std::string& path) override;
   GestureReport Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId, bool withForearm, bool useRobust) override;
 
 private:

@@ -37,8 +37,8 @@ XnVector3D Heading::From(const XnPoint3D& position) const {
   return m_fSign == 0 ? m_vector : Normalize3((m_vector - position) * m_fSign);
 }
 
-void ZorStraightLinesGestureRecognizer::ReadConfig(const std::string& path, bool verbose) {
-  ReadSettings(path, ConfigSection, StraightLineSettingsTable, m_lineSettings, verbose);
+void ZorStraightLinesGestureRecognizer::ReadConfig(const std::string& path) {
+  ReadSettings(path, ConfigSection, StraightLineSettingsTable, m_lineSettings);
 }
 
 std::optional<ZorStraightLinesGestureRecognizer::Movement> ZorStraightLinesGestureRecognizer::FindStraightLine(

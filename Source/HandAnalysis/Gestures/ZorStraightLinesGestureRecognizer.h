@@ -32,7 +32,7 @@ private:
 // Finds straight movements and rests in a trajectory by walking back through its slots.
 class ZorStraightLinesGestureRecognizer : public ZorGestureRecognizerBase {
 public:
-  void ReadConfig(const std::string& path, bool verbose) override;
+  void ReadConfig(const std::string& path) override;
 
 protected:
   explicit ZorStraightLinesGestureRecognizer(int framesToScan) : m_nFramesToScan(framesToScan) {}

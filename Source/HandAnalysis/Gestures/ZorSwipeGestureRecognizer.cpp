@@ -15,9 +15,9 @@ GestureType ZorSwipeGestureRecognizer::GetGestureType() const {
   return GestureType::Unknown;
 }
 
-void ZorSwipeGestureRecognizer::ReadConfig(const std::string& path, bool verbose) {
-  ZorStraightLinesGestureRecognizer::ReadConfig(path, verbose);
-  ReadSettings(path, ConfigSection, SwipeSettingsTable, m_settings, verbose);
+void ZorSwipeGestureRecognizer::ReadConfig(const std::string& path) {
+  ZorStraightLinesGestureRecognizer::ReadConfig(path);
+  ReadSettings(path, ConfigSection, SwipeSettingsTable, m_settings);
 }
 
 // From the newest frame back: the hand rests, had moved along the direction, and had rested before that.

@@ -13,7 +13,7 @@ public:
       : ZorStraightLinesGestureRecognizer(60), m_direction(direction) {}
 
   GestureType GetGestureType() const override;
-  void ReadConfig(const std::string& path, bool verbose) override;
+  void ReadConfig(const std::string& path) override;
   GestureReport Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId, bool withForearm, bool useRobust) override;
 
 private:

@@ -112,8 +112,8 @@ ArcError MeasureArc(const ZoTrajectory& trajectory, int from) {
 
 }  // namespace
 
-void ZorWaveGestureRecognizer::ReadConfig(const std::string& path, bool verbose) {
-  ReadSettings(path, ConfigSection, WaveSettingsTable, m_settings, verbose);
+void ZorWaveGestureRecognizer::ReadConfig(const std::string& path) {
+  ReadSettings(path, ConfigSection, WaveSettingsTable, m_settings);
 }
 
 GestureReport ZorWaveGestureRecognizer::Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId, bool,

@@ -30,10 +30,10 @@ HandTrackerBaseSettings BaseSettings() {
 ZorHandTracker::ZorHandTracker(HandTrackingScene& scene)
     : ZorHandTrackerBase(BaseSettings()), m_scene(scene), m_headTracker(50, 200) {}
 
-void ZorHandTracker::ReadConfig(const std::string& configPath, bool verbose) {
-  ZorHandTrackerBase::ReadConfig(configPath, verbose);
-  ReadSettings(configPath, LogName(), TrackerSettings, m_trackerSettings, verbose);
-  m_headTracker.ReadConfig(configPath, verbose);
+void ZorHandTracker::ReadConfig(const std::string& configPath) {
+  ZorHandTrackerBase::ReadConfig(configPath);
+  ReadSettings(configPath, LogName(), TrackerSettings, m_trackerSettings);
+  m_headTracker.ReadConfig(configPath);
 }
 
 bool ZorHandTracker::StartTracking(const ZoDepthMapContainer& frame, const XnPoint3D& position, const HandSize& size) {

@@ -41,7 +41,7 @@ struct HandTrackerSettings {
 class ZorHandTracker : public ZorHandTrackerBase {
 public:
   explicit ZorHandTracker(HandTrackingScene& scene);
-  void ReadConfig(const std::string& configPath, bool verbose) override;
+  void ReadConfig(const std::string& configPath) override;
 
   // False when there can be no hand. A size of 0 is measured.
   bool StartTracking(const ZoDepthMapContainer& frame, const XnPoint3D& position, const HandSize& size = {});

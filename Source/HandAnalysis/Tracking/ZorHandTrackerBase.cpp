@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cmath>
-#include <iostream>
 #include <sstream>
 
 #include "SensorUtilities/Geometry/Vector3.h"
@@ -20,15 +19,11 @@ constexpr Setting<S> BaseSettings[] = {
 };
 
 // A box as six numbers: min and max of x, then of y, then of z.
-void ReadINIBox3D(const std::string& path, std::string_view section, const std::string& key, Box3D<float>& box,
-                  bool verbose) {
+void ReadINIBox3D(const std::string& path, std::string_view section, const std::string& key, Box3D<float>& box) {
   std::istringstream text(INIFileCache::Instance().GetValue(path, section, key).value_or(""));
   Box3D<float> b;
   if (!(text >> b.minX >> b.maxX >> b.minY >> b.maxY >> b.minZ >> b.maxZ)) return;
   box = b;
-  if (verbose)
-    std::cout << "Read '" << key << "'(obj) = " << b.minX << ' ' << b.maxX << ' ' << b.minY << ' ' << b.maxY << ' '
-              << b.minZ << ' ' << b.maxZ << std::endl;
 }
 
 float Seconds(int64_t from, int64_t to) {
@@ -37,9 +32,9 @@ float Seconds(int64_t from, int64_t to) {
 
 }  // namespace
 
-void ZorHandTrackerBase::ReadConfig(const std::string& configPath, bool verbose) {
-  ReadSettings(configPath, LogName(), BaseSettings, m_settings, verbose);
-  ReadINIBox3D(configPath, LogName(), "SearchBoundsSizeRW", m_settings.search.size, verbose);
+void ZorHandTrackerBase::ReadConfig(const std::string& configPath) {
+  ReadSettings(configPath, LogName(), BaseSettings, m_settings);
+  ReadINIBox3D(configPath, LogName(), "SearchBoundsSizeRW", m_settings.search.size);
 }
 
 bool ZorHandTrackerBase::Activate(const ZoDepthMapContainer& frame, const XnPoint3D& position) {

@@ -31,7 +31,7 @@ public:
   virtual ~ZorHandTrackerBase() = default;
 
   // Reads the section that LogName names.
-  virtual void ReadConfig(const std::string& configPath, bool verbose);
+  virtual void ReadConfig(const std::string& configPath);
 
   // Starts at a position. False, and no change, for one that is not in front of the camera.
   virtual bool Activate(const ZoDepthMapContainer& frame, const XnPoint3D& position);

@@ -85,7 +85,7 @@ TEST_F(HandTrackerBaseTest, StartsOnlyInFrontOfTheCamera) {
 TEST_F(HandTrackerBaseTest, ReadsTheSectionOfItsName) {
   const TestFile file(
       "[BaseTracker]\nMaxIterations=1\nSearchBoundsSizeRW=-10 20 -30 40 -50 60\n[HandTracker]\nMaxIterations=7\n");
-  tracker.ReadConfig(file.Path(), false);
+  tracker.ReadConfig(file.Path());
   tracker.hand = XnPoint3D{30, 0, 1500};
   tracker.Activate(scene.Frame(1), {0, 0, 1500});
   tracker.Follow(scene.Frame(2));
@@ -99,7 +99,7 @@ TEST_F(HandTrackerBaseTest, TakesNoMoreThanAHundredSteps) {
   for (const auto& [asked, taken] : {std::pair{100, 100}, {101, 5}}) {
     const TestFile file("[BaseTracker]\nMaxIterations=" + std::to_string(asked));
     ScriptedTracker restless;
-    restless.ReadConfig(file.Path(), false);
+    restless.ReadConfig(file.Path());
     restless.hand = XnPoint3D{30, 0, 1500};
     restless.tremble = 50;
     restless.Activate(scene.Frame(1), {0, 0, 1500});

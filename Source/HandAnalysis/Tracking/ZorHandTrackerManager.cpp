@@ -55,19 +55,18 @@ private:
   ZorHandTrackerManager& m_manager;
 };
 
-ZorHandTrackerManager::ZorHandTrackerManager(const xn::DepthGenerator& depth, const std::string& configPath,
-                                             bool verbose)
+ZorHandTrackerManager::ZorHandTrackerManager(const xn::DepthGenerator& depth, const std::string& configPath)
     : m_scene(depth) {
-  ReadSettings(configPath, "HandTrackerManager", ManagerSettings, m_settings, verbose);
+  ReadSettings(configPath, "HandTrackerManager", ManagerSettings, m_settings);
   ResizeBuffers(m_scene.frames.Resolution());
   for (int i = 0; i < MaxHands; ++i) {
     m_trackers.push_back(std::make_unique<ZorHandTracker>(m_scene));
     m_satellites.push_back(std::make_unique<ZorSatelliteTracker>(m_scene, *m_trackers.back()));
-    m_trackers.back()->ReadConfig(configPath, verbose);
-    m_satellites.back()->ReadConfig(configPath, verbose);
+    m_trackers.back()->ReadConfig(configPath);
+    m_satellites.back()->ReadConfig(configPath);
   }
   m_hands.reserve(MaxHands);
-  ZorExtremePointsReporter::Instance().Init(configPath, verbose);
+  ZorExtremePointsReporter::Instance().Init(configPath);
 }
 
 // Near hands are large: a small picture is enough for them.

@@ -33,7 +33,7 @@ struct HandTrackerManagerSettings {
 class ZorHandTrackerManager : public ZoEventGenerator<ZorHandEventRecord> {
 public:
   // Throws SensorError when the depth node does not offer what is needed.
-  ZorHandTrackerManager(const xn::DepthGenerator& depth, const std::string& configPath, bool verbose = false);
+  ZorHandTrackerManager(const xn::DepthGenerator& depth, const std::string& configPath);
 
   // Takes in the next frame.
   void Update(const xn::DepthMetaData& frame);

@@ -9,7 +9,7 @@ class GroundTruth {
 public:
   // The capture of the INI file NAME.truth.ini is NAME.txt, or else the file that its key "MocapFilename" names: as
   // written, or in the INI file's folder. Without one, and for the one that is loaded, only the settings are read.
-  void Load(const std::string& iniPath, bool verbose = false);
+  void Load(const std::string& iniPath);
 
   const MotionCaptureData& MotionCapture() const { return m_motionCapture; }
 

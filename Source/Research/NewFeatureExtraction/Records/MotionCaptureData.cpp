@@ -34,9 +34,9 @@ std::array<MotionCaptureSettings::Triple, 3> MotionCaptureSettings::Rotation() c
            {cosX * sinY * cosZ + sinX * sinZ, cosX * sinY * sinZ - sinX * cosZ, cosX * cosY}}};
 }
 
-void MotionCaptureData::ReadINIParams(const std::string& path, bool verbose) {
+void MotionCaptureData::ReadINIParams(const std::string& path) {
   m_settings = {};
-  ReadSettings(path, "MotionCaptureData", MotionCaptureTable, m_settings, verbose);
+  ReadSettings(path, "MotionCaptureData", MotionCaptureTable, m_settings);
 }
 
 bool MotionCaptureData::ReadFile(const std::string& path) {

@@ -47,7 +47,7 @@ public:
   static constexpr std::size_t MaxMarkers = 120;  // further ones are dropped
 
   // What the file does not set goes back to its default.
-  void ReadINIParams(const std::string& path, bool verbose = false);
+  void ReadINIParams(const std::string& path);
   // False, and no data, for a file without such a header. The frames end where the numbers do; the last one keeps what
   // it got. Tells of its progress on the standard output.
   bool ReadFile(const std::string& path);

@@ -6,11 +6,11 @@
 #include "Research/NewFeatureExtraction/Settings/SettingsSections.h"
 
 FeatureExtractorSettings ReadFeatureExtractorSettings(const std::string& path, int workLevel,
-                                                      const OutputSettings& output, bool verbose) {
+                                                      const OutputSettings& output) {
   FeatureExtractorSettings settings;
   settings.output = output;
   ForEachSettingsTable(settings, [&]<class Part>(const char* section, const auto& table, Part& part) {
-    ReadSettings(path, section, table, part, verbose || std::is_same_v<Part, OutputSettings>);
+    ReadSettings(path, section, table, part, std::is_same_v<Part, OutputSettings>);
   });
   if (!settings.SSE) std::cout << "Feature Extractor SSE disabled!" << std::endl;
 

@@ -66,7 +66,7 @@ struct FeatureExtractorSettings {
 };
 
 // A missing file or key, and a value out of its bounds, leave the default. The resolutions are limited to what the
-// working level offers. With verbose, each value read is printed; the three switches of the output always are.
-// Those start from the values given, which an application may have set.
+// working level offers. The three switches of the output are printed when they are read; they start from the values
+// given, which an application may have set.
 FeatureExtractorSettings ReadFeatureExtractorSettings(const std::string& path, int workLevel,
-                                                      const OutputSettings& output = {}, bool verbose = false);
+                                                      const OutputSettings& output = {});
