@@ -2,9 +2,12 @@
 
 #include <XnLog.h>
 
+#include <functional>
 #include <optional>
 #include <sstream>
 #include <string_view>
+#include <type_traits>
+#include <utility>
 
 #include "SensorUtilities/Reports/Stopwatch.h"
 
@@ -36,14 +39,26 @@ void ReportError(const char* mask, std::string_view message);
 
 // Log lines with the milliseconds that each step of a frame took: component, text, milliseconds.
 //
-//   StageTimer timer("ZoTiming", "Farfield");
-//   ...
-//   timer.Step(" - ZoFarfield::CreateFg time: ");
+//   StageTimer timer("ZorTiming", "HandDetector");
+//   timer.Run(" - Sobel time: ", [&] { edges.ComputeSobel(frame, region); });
 class StageTimer {
 public:
   StageTimer(const char* mask, const char* component) : m_strMask(mask), m_strComponent(component) {}
   void Step(std::string_view text, XnLogSeverity severity = XN_LOG_INFO);      // since the step before
   void Total(std::string_view text, XnLogSeverity severity = XN_LOG_WARNING);  // since the timer was made
+
+  // A step and its line. Answers what the step does; one that throws has no line.
+  template <class Action>
+  decltype(auto) Run(std::string_view text, Action&& step, XnLogSeverity severity = XN_LOG_INFO) {
+    if constexpr (std::is_void_v<std::invoke_result_t<Action>>) {
+      std::invoke(std::forward<Action>(step));
+      Step(text, severity);
+    } else {
+      decltype(auto) result = std::invoke(std::forward<Action>(step));
+      Step(text, severity);
+      return result;
+    }
+  }
 
   // A step whose text has values in it.
   template <class... Parts>

@@ -29,4 +29,16 @@ TEST(LogTest, AStageMayHaveValuesInItsText) {
   EXPECT_TRUE(line.starts_with("LogTest (2): Tracker - Frame 7, Update time: ")) << line;
 }
 
+TEST(LogTest, AStageAnswersWhatItsStepDoes) {
+  int frames = 0;
+  const std::string lines = Logged([&] {
+    StageTimer timer("LogTest", "Tracker");
+    timer.Run(" - quiet ", [&] { ++frames; });
+    EXPECT_EQ(timer.Run(
+                  " - Update time: ", [&] { return ++frames; }, XN_LOG_WARNING),
+              2);
+  });
+  EXPECT_TRUE(lines.starts_with("LogTest (2): Tracker - Update time: ")) << lines;
+}
+
 }  // namespace
