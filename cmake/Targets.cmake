@@ -3,6 +3,7 @@
 #   Thing.cpp         part of the library
 #   ThingTest.cpp     part of the library's test program
 #   ThingMain.cpp     a program, for which the folder's own list makes a target
+#   Module.cpp        the exports of a framework module, likewise
 #   ThingKernels.cpp  image kernels, built twice (see SensorUtilities/Maps/KernelPath.h)
 
 # ulv_library(NAME [SUBFOLDERS folder...] [LINK target...]): the static library of the current folder
@@ -18,7 +19,7 @@ function(ulv_library name)
   set(kernels ${sources})
   list(FILTER tests INCLUDE REGEX "Test\\.cpp$")
   list(FILTER kernels INCLUDE REGEX "Kernels\\.cpp$")
-  list(FILTER sources EXCLUDE REGEX "(Test|Kernels|Main)\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "(Test|Kernels|Main|Module)\\.cpp$")
 
   add_library(${name} STATIC ${sources})
   target_link_libraries(${name} PUBLIC PkgConfig::OpenNI ${ARG_LINK})
