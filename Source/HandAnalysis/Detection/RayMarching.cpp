@@ -11,7 +11,13 @@ namespace {
 constexpr int OutlineStepMm = 80;  // a larger step away from the camera ends the object
 constexpr int ReturnStepMm = 80;   // behind something in front, the object goes on no farther from where it was
 
-enum class State { Searching = -1, OnObject, Occluded, Outline, Lost };
+enum class State {
+  Searching = -1,  // there was no depth at the start: the object has not been met yet
+  OnObject,
+  Occluded,  // something in front hides the object
+  Outline,   // the object ended
+  Lost,      // the object was not seen again behind what hid it
+};
 
 // Where a walk is with respect to the object.
 class March {
@@ -49,8 +55,8 @@ private:
   }
 
   State m_nState;
-  int m_nReference;  // the object's depth where the walk last was on it
-  int m_nPrevious;
+  int m_nReference;  // mm, the object's depth where the walk last was on it
+  int m_nPrevious;   // mm, the depth of the last pixel
 };
 
 }  // namespace
@@ -77,8 +83,8 @@ std::optional<ImagePoint> MarchRay(const ZoDepthMapContainer& frame, const Ray& 
 std::optional<int> CalcCenterDepth(const ZoDepthMapContainer& frame, ImagePoint oldCenter, int oldDepth,
                                    ImagePoint newCenter, int steps, LogLine& log) {
   struct Sample {
-    float distance;  // beyond the new centre, pixels
-    int depth;
+    float distance;  // pixels beyond the new center
+    int depth;       // mm
   };
   const ImagePoint direction = Normalized(newCenter - oldCenter);
   const int startDepth = DepthAt(frame, oldCenter);
@@ -88,7 +94,7 @@ std::optional<int> CalcCenterDepth(const ZoDepthMapContainer& frame, ImagePoint 
   }
   March march(State::OnObject, oldDepth, startDepth);
   log << " CalcCenterDepth: " << march.Code();
-  constexpr float NotReached = -10;
+  constexpr float NotReached = -10;  // a distance that no sample beyond the center has
   Sample before = {0, oldDepth};
   Sample after = {NotReached, oldDepth};
   float last = Dot(oldCenter - newCenter, direction);
@@ -117,38 +123,68 @@ std::optional<int> CalcCenterDepth(const ZoDepthMapContainer& frame, ImagePoint 
   return static_cast<int>(depth);
 }
 
+namespace {
+
+struct Circle {
+  double centerX, centerY;
+  double radius;
+};
+
+// The weighted sums over points that the fit of a circle needs.
+struct CircleMoments {
+  double weight = 0;
+  double x = 0, y = 0;
+  double xx = 0, xy = 0, yy = 0;
+  double xxx = 0, xxy = 0, xyy = 0, yyy = 0;
+
+  void Add(double px, double py, double w) {
+    weight += w;
+    x += w * px;
+    y += w * py;
+    xx += w * px * px;
+    xy += w * px * py;
+    yy += w * py * py;
+    xxx += w * px * px * px;
+    xxy += w * px * px * py;
+    xyy += w * px * py * py;
+    yyy += w * py * py * py;
+  }
+};
+
+// The circle x * x + y * y = 2 * a * x + 2 * b * y + c that leaves the least squares. Nothing for points on a line.
+std::optional<Circle> FitCircle(const CircleMoments& m) {
+  constexpr double SmallestDeterminant = 1e-8;
+  const double m11 = 2 * (m.weight * m.xx - m.x * m.x);
+  const double m12 = 2 * (m.weight * m.xy - m.x * m.y);
+  const double m22 = 2 * (m.weight * m.yy - m.y * m.y);
+  const double v1 = m.weight * (m.xxx + m.xyy) - (m.xx + m.yy) * m.x;
+  const double v2 = m.weight * (m.xxy + m.yyy) - (m.xx + m.yy) * m.y;
+  const double determinant = m11 * m22 - m12 * m12;
+  if (determinant == 0) return std::nullopt;
+  const bool isDegenerate = std::abs(determinant) <= SmallestDeterminant;
+  const double a = isDegenerate ? 0 : (m22 * v1 - m12 * v2) / determinant;
+  const double b = isDegenerate ? 0 : (m11 * v2 - m12 * v1) / determinant;
+  const double c = (m.xx + m.yy - 2 * (a * m.x + b * m.y)) / m.weight;
+  return Circle{a, b, std::sqrt(std::max(0.0, a * a + b * b + c))};
+}
+
+}  // namespace
+
 std::optional<Outline> CalcCenter(std::span<const std::optional<ImagePoint>> points) {
   constexpr int MinPoints = 5;
   constexpr double UpperWeight = 3;
-  // Moments of the points, stretched so that the ellipse becomes a circle.
   int count = 0;
-  double n = 0, x = 0, y = 0, xx = 0, xy = 0, yy = 0, x3 = 0, xxy = 0, xyy = 0, y3 = 0;
+  CircleMoments moments;  // of the points stretched sideways, so that the ellipse becomes a circle
   for (std::size_t i = 0; i < points.size(); ++i) {
     if (!points[i]) continue;
-    const double w = i > points.size() / 2 ? UpperWeight : 1;
-    const double px = Outline::Height * points[i]->x, py = points[i]->y;
     ++count;
-    n += w;
-    x += w * px;
-    y += w * py;
-    xx += w * px * px, xy += w * px * py, yy += w * py * py;
-    x3 += w * px * px * px;
-    xxy += w * px * px * py;
-    xyy += w * px * py * py;
-    y3 += w * py * py * py;
+    moments.Add(Outline::Height * points[i]->x, points[i]->y, i > points.size() / 2 ? UpperWeight : 1);
   }
   if (count < MinPoints) return std::nullopt;
-
-  // The circle with the least squares of x * x + y * y - 2 * a * x - 2 * b * y - c.
-  const double m11 = 2 * (n * xx - x * x), m12 = 2 * (n * xy - x * y), m22 = 2 * (n * yy - y * y);
-  const double v1 = n * (x3 + xyy) - (xx + yy) * x, v2 = n * (xxy + y3) - (xx + yy) * y;
-  const double determinant = m11 * m22 - m12 * m12;
-  if (determinant == 0) return std::nullopt;
-  const bool isDegenerate = std::abs(determinant) <= 1e-8;
-  const double a = isDegenerate ? 0 : (m22 * v1 - m12 * v2) / determinant;
-  const double b = isDegenerate ? 0 : (m11 * v2 - m12 * v1) / determinant;
-  const double radius = std::sqrt(std::max(0.0, a * a + b * b + (xx + yy - 2 * (a * x + b * y)) / n));
-  return Outline{{static_cast<float>(a / Outline::Height), static_cast<float>(b)}, static_cast<float>(radius)};
+  const std::optional<Circle> circle = FitCircle(moments);
+  if (!circle) return std::nullopt;
+  return Outline{{static_cast<float>(circle->centerX / Outline::Height), static_cast<float>(circle->centerY)},
+                 static_cast<float>(circle->radius)};
 }
 
 }  // namespace RayMarching

@@ -11,10 +11,11 @@
 // front of the object only interrupts a walk.
 namespace RayMarching {
 
+// A walk over the image, one pixel a step.
 struct Ray {
   ImagePoint start;
-  int startDepth;  // mm
-  ImagePoint direction;
+  int startDepth;        // mm, the object's there, whatever the frame shows
+  ImagePoint direction;  // a unit vector
 };
 
 // The last point on the object. Nothing when the walk does not find the outline within the maximum number of steps, or
@@ -22,7 +23,8 @@ struct Ray {
 std::optional<ImagePoint> MarchRay(const ZoDepthMapContainer& frame, const Ray& ray, int minSteps, int maxSteps,
                                    LogLine& log);
 
-// The depth of the object at a new centre, from the way there. Nothing when the way ends before it.
+// The depth (mm) of the object at its new center, from a walk that starts at the old one. Nothing when the object ends
+// before the new center.
 std::optional<int> CalcCenterDepth(const ZoDepthMapContainer& frame, ImagePoint oldCenter, int oldDepth,
                                    ImagePoint newCenter, int steps, LogLine& log);
 
@@ -31,11 +33,11 @@ struct Outline {
   static constexpr float Height = 1.2f;
 
   ImagePoint center;
-  float radius = 0;  // the larger one, pixels
+  float radius = 0;  // pixels, the vertical one
 };
 
-// Through the points that the rays of a full circle have found. The upper ones count most. Nothing for fewer than five
-// points, or when they do not lie on an ellipse.
+// The outline through the points that the rays of a full circle have found: an algebraic circle fit in an image
+// stretched sideways. The upper points count most. Nothing for fewer than five points or when they lie on a line.
 std::optional<Outline> CalcCenter(std::span<const std::optional<ImagePoint>> points);
 
 }  // namespace RayMarching
