@@ -11,15 +11,41 @@ constexpr uint16_t NoEdgeYet = 10000;  // mm
 // Columns at the left side of a region whose steps are not to be trusted, by resolution.
 constexpr int ColumnsWithoutSteps[ResolutionCount + 1] = {0, 2, 3, 5, 0, 0, 0};
 
+// A row of pixels between two columns.
+struct EdgeRow {
+  int first, last;
+  const uint16_t* depth;         // mm
+  const int16_t* stepFromLeft;   // mm
+  const uint16_t* belowTopEdge;  // pixels; nullptr when it does not matter
+};
+
+// Walks over a row, to the right (1) or to the left (-1), and tells for each pixel after the first how many pixels
+// farther an object may reach whose near side is the last step towards the camera.
+template <int Direction, class Width, class Visit>
+void ForEachReach(const EdgeRow& row, int minStep, const Width& widthAt, const Visit& visit) {
+  int reach = 0;
+  for (int i = 1; i <= row.last - row.first; ++i) {
+    const int x = Direction > 0 ? row.first + i : row.last - i;
+    const int stepNearer = Direction > 0 ? -row.stepFromLeft[x] : row.stepFromLeft[x + 1];
+    if (row.belowTopEdge && row.belowTopEdge[x] >= FarFromTopEdge)
+      reach = 0;
+    else if (stepNearer > minStep)
+      reach = widthAt(row.depth[x]);
+    else
+      reach = std::max(reach - 1, 0);
+    visit(x, reach);
+  }
+}
+
 }  // namespace
 
 void HandEdgeMaps::ComputeSobel(const ZoDepthMapContainer& frame, Rect2D& region) {
   region.minX &= ~7;
   region.maxX |= 7;
-  m_gradientX.Resize(frame.Height(), frame.Width());
-  m_gradientAux.Resize(frame.Height(), frame.Width());
+  m_stepFromLeft.Resize(frame.Height(), frame.Width());
+  m_stepToAbove.Resize(frame.Height(), frame.Width());
   VectorPath::ComputeSteps(frame.depth.Data(), frame.Width(), region, ColumnsWithoutSteps[frame.Resolution()],
-                           m_gradientX.Data(), m_gradientAux.Data());
+                           m_stepFromLeft.Data(), m_stepToAbove.Data());
 }
 
 void HandEdgeMaps::ComputeVerticalDistance(const ZoDepthMapContainer& frame, const Rect2D& region) {
@@ -30,7 +56,7 @@ void HandEdgeMaps::ComputeVerticalDistance(const ZoDepthMapContainer& frame, con
   std::fill_n(&m_verticalDistance(region.minX, region.minY), region.Width(), FarFromTopEdge);
   m_edgeDepth.assign(region.Width(), NoEdgeYet);
   for (int y = region.minY + 1; y <= region.maxY; ++y)
-    VectorPath::CountBelowTopEdge(&frame.depth(region.minX, y), &m_gradientAux(region.minX, y),
+    VectorPath::CountBelowTopEdge(&frame.depth(region.minX, y), &m_stepToAbove(region.minX, y),
                                   &m_verticalDistance(region.minX, y - 1), region.Width(), MinStepMm, limit,
                                   m_edgeDepth.data(), &m_verticalDistance(region.minX, y));
 }
@@ -42,26 +68,21 @@ void HandEdgeMaps::ComputeDistanceFromEdges(const ZoDepthMapContainer& frame, Re
   const auto widthInPixels = [&](int depth) {
     return static_cast<int>(frame.converter->PixelsPerMm(depth) * static_cast<float>(objects.maxWidthMm) + 0.5f);
   };
-  m_pixelsLeft.resize(frame.Width());
+  m_reachFromLeft.resize(frame.Width());
   for (int y = region.minY; y <= region.maxY - 2; ++y) {
-    const uint16_t* depth = frame.depth.Row(y);
-    const int16_t* step = m_gradientX.Row(y);
-    const uint16_t* below = objects.nearTopEdge ? m_verticalDistance.Row(y) : nullptr;
-    const auto isFarFromTop = [below](int x) { return below && below[x] >= FarFromTopEdge; };
+    const EdgeRow row = {region.minX, region.maxX, frame.depth.Row(y), m_stepFromLeft.Row(y),
+                         objects.nearTopEdge ? m_verticalDistance.Row(y) : nullptr};
+    m_reachFromLeft[row.first] = 0;
+    ForEachReach<1>(row, objects.minStep, widthInPixels,
+                    [&](int x, int reach) { m_reachFromLeft[x] = static_cast<uint16_t>(reach); });
 
-    int left = 0;
-    m_pixelsLeft[region.minX] = 0;
-    for (int x = region.minX + 1; x <= region.maxX; ++x) {
-      left = isFarFromTop(x) ? 0 : step[x] < -objects.minStep ? widthInPixels(depth[x]) : std::max(left - 1, 0);
-      m_pixelsLeft[x] = static_cast<uint16_t>(left);
-    }
     uint16_t* out = output.Row(y);
-    int right = 0;
-    for (int x = region.maxX - 1; x >= region.minX; --x) {
-      right = isFarFromTop(x) ? 0 : step[x + 1] > objects.minStep ? widthInPixels(depth[x]) : std::max(right - 1, 0);
-      const bool isNarrow =
-          objects.nearTopEdge ? m_pixelsLeft[x] > 0 && right > 0 : m_pixelsLeft[x] + right > widthInPixels(depth[x]);
-      out[x] = isNarrow && depth[x] < maxDepth ? depth[x] : uint16_t{0};
-    }
+    ForEachReach<-1>(row, objects.minStep, widthInPixels, [&](int x, int reachFromRight) {
+      const int depth = row.depth[x];
+      const int reachFromLeft = m_reachFromLeft[x];
+      const bool isNarrow = objects.nearTopEdge ? reachFromLeft > 0 && reachFromRight > 0
+                                                : reachFromLeft + reachFromRight > widthInPixels(depth);
+      out[x] = isNarrow && depth < maxDepth ? row.depth[x] : uint16_t{0};
+    });
   }
 }

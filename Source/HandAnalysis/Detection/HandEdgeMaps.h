@@ -7,12 +7,11 @@
 #include "SensorUtilities/Maps/Array2D.h"
 #include "SensorUtilities/Maps/Rect2D.h"
 
-// What counts as a narrow object: the depth steps (mm) at its left and its right side are so large and, in its row, so
-// close to each other.
+// What counts as a narrow object: in its row, it lies between two depth steps, down to it and up again.
 struct NarrowObjects {
-  int minStep;
-  int maxWidthMm = 150;
-  bool nearTopEdge = false;  // only what is close to its upper edge too; then each side alone has to be close
+  int minStep;               // mm that each step is larger than
+  int maxWidthMm = 150;      // from the left step to the right one
+  bool nearTopEdge = false;  // only pixels close to an upper edge; each side may then be up to maxWidthMm away
 };
 
 // The depth steps of a frame, and the narrow objects between them.
@@ -29,13 +28,10 @@ public:
   void ComputeDistanceFromEdges(const ZoDepthMapContainer& frame, Rect2D& region, const NarrowObjects& objects,
                                 int maxDepth, Array2D<uint16_t>& output);
 
-  const Array2D<int16_t>& GradientX() const { return m_gradientX; }      // step from the left neighbour
-  const Array2D<int16_t>& GradientAux() const { return m_gradientAux; }  // step to the upper neighbour
-
 private:
-  Array2D<int16_t> m_gradientX;
-  Array2D<int16_t> m_gradientAux;
-  Array2D<uint16_t> m_verticalDistance;
-  std::vector<uint16_t> m_edgeDepth;
-  std::vector<uint16_t> m_pixelsLeft;  // of a row: how much farther an object may reach from its left side
+  Array2D<int16_t> m_stepFromLeft;        // mm, from the left neighbour to the pixel
+  Array2D<int16_t> m_stepToAbove;         // mm, from the pixel to the upper neighbour
+  Array2D<uint16_t> m_verticalDistance;   // pixels below the last upper edge, up to FarFromTopEdge
+  std::vector<uint16_t> m_edgeDepth;      // mm, of the last upper edge in each column
+  std::vector<uint16_t> m_reachFromLeft;  // of one row: how many pixels farther an object may reach to the right
 };

@@ -57,20 +57,19 @@ TEST_F(HandEdgeMapsTest, TakesNoDepthForFar) {
   m_scene.Depth().Fill(0);
   m_scene.Depth().Fill({60, 20, 75, 80}, 800);
   Find({.minStep = 150, .nearTopEdge = true});
-  EXPECT_EQ(m_edges.GradientX()(60, 50), 800 - 10000);
-  EXPECT_EQ(m_edges.GradientAux()(70, 20), 10000 - 800);
   EXPECT_EQ(m_found(70, 30), 800);
   EXPECT_EQ(m_found(50, 30), 0);
 }
 
 TEST_F(HandEdgeMapsTest, WorksOnGroupsOfEightColumns) {
-  m_scene.Depth().Fill(1000);
-  m_scene.Depth().Fill({30, 0, 159, 119}, 2000);
+  m_scene.Depth().Fill({12, 0, 20, 119}, 1000);
   const ZoDepthMapContainer frame = m_scene.Frame(1);
   Rect2D region = {13, 10, 50, 90};
   m_edges.ComputeSobel(frame, region);
   EXPECT_EQ(region, (Rect2D{8, 10, 55, 90}));
-  EXPECT_EQ(m_edges.GradientX()(30, 11), 1000);
+  m_found.Assign(frame.Height(), frame.Width(), 0);
+  m_edges.ComputeDistanceFromEdges(frame, region, {.minStep = 80}, MaxDepth, m_found);
+  EXPECT_EQ(m_found(15, 50), 1000) << "its left side lies before the region that was asked for";
 }
 
 }  // namespace
