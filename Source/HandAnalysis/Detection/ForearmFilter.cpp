@@ -13,32 +13,34 @@ namespace {
 enum Mark : uint8_t { NoMark, ForearmPixel, Outlier, AxisSample };
 
 struct Wrist {
-  int x, y, z;  // pixels and mm
+  int x, y;  // pixels
+  int z;     // mm
 };
 
+// What is measured of the body below a candidate's wrist. Lengths and positions are in mm.
 struct Forearm {
   Line3D<float> axis;
-  float length = 0;  // mm, as all lengths
-  float width = 0;   // from the axis to the pixel farthest from it
-  float area = 0;
+  XnPoint3D minEnd, maxEnd;  // the ends of the axis, in its direction
+  XnPoint3D elbow, palm;     // the same two: the elbow is the one farther from the candidate
+  float elbowInFront = 0;    // how much nearer to the camera the elbow is than the candidate
+  float length = 0;
+  float width = 0;  // from the axis to the pixel farthest from it
+  float area = 0;   // mm2
   float distanceToWrist = 0;
-  int inliers = 0;
-  int outliers = 0;
-  XnPoint3D minEnd, maxEnd;  // the ends of the axis
-  XnPoint3D elbow, palm;     // the same, by their distance from the candidate
-  int samples = 0;           // pixels along the axis
-  int samplesWithoutJump = 0;
-  int depthJump = 0;  // the sum of their distances from the axis in depth
+  int inliers = 0;             // pixels close to the axis
+  int outliers = 0;            // pixels that were taken for forearm at first, but are not close to it
+  int samples = 0;             // pixels in the image of the axis
+  int samplesWithoutJump = 0;  // those of them that are not on a narrow object
+  int depthJump = 0;           // the sum of the distances in depth between them and the axis
 
   float AspectRatio() const { return length / width; }
-  float CosAlpha() const { return axis.direction.Y; }
-  float TanY() const { return (palm.X - elbow.X) / (palm.Y - elbow.Y); }
-  float ShareOfSamples(int value) const {
-    return samples > 0 ? static_cast<float>(value) / static_cast<float>(samples) : 0;
-  }
+  float CosAlpha() const { return axis.direction.Y; }                     // of the angle with the vertical
+  float TanY() const { return (palm.X - elbow.X) / (palm.Y - elbow.Y); }  // of the same angle, seen from the front
+  float OutlierShare() const { return static_cast<float>(outliers) / static_cast<float>(inliers + outliers); }
+  float PerSample(int sum) const { return samples > 0 ? static_cast<float>(sum) / static_cast<float>(samples) : 0; }
 };
 
-// Looks for the forearm of one candidate.
+// Looks for the forearm of one candidate, in a box below its wrist. The steps come in the order of the methods.
 class ForearmSearch {
 public:
   ForearmSearch(const ZoDepthMapContainer& frame, const ZoCandidate& candidate, Array2D<uint16_t>& jumpMap,
@@ -48,7 +50,9 @@ public:
   }
 
   void UpdateJumpMap(HandEdgeMaps& edges, int maxDepth);
+  // Marks what may be forearm and answers its axis.
   Line3D<float> FindForearmPixels(const ConstMap& motion, uint16_t motionThreshold);
+  // Drops the pixels that are far from the rough axis and fits a new one to the others.
   Forearm FitAxis(const Line3D<float>& roughAxis);
   void Measure(Forearm& forearm) const;
   void SampleAlongAxis(Forearm& forearm);
@@ -57,18 +61,20 @@ private:
   int ToPixels(float mm, int depth) const { return static_cast<int>(mm * m_converter.PixelsPerMm(depth) + 0.5f); }
   XnPoint3D PointAt(int x, int y) const { return ToWorld(m_frame, x, y, m_frame.depth(x, y)); }
   void FindSearchBox();
-  template <class F>
-  void ForEachPixel(const F& visit) const {
+  template <class Visit>
+  void ForEachPixel(const Visit& visit) const {
     for (int y = m_box.minY; y <= m_box.maxY; ++y)
       for (int x = m_box.minX; x <= m_box.maxX; ++x)
         visit(x, y);
   }
-  template <class F>
-  void ForEachForearmPixel(const F& visit) const {
+  template <class Visit>
+  void ForEachForearmPixel(const Visit& visit) const {
     ForEachPixel([&](int x, int y) {
       if (m_markMap(x, y) == ForearmPixel) visit(x, y);
     });
   }
+  template <class Visit>
+  void ForEachAxisPixel(const Forearm& forearm, const Visit& visit) const;
   static Line3D<float> PrincipalAxis(const LineFitAccumulator& points) {
     return {points.Mean(), GetColumn(ZoPrincipalAxes::Compute(points).axes, 0)};
   }
@@ -76,10 +82,10 @@ private:
   const ZoDepthMapContainer& m_frame;
   const WorldPointConverter& m_converter;
   const ZoCandidate& m_candidate;
-  Array2D<uint16_t>& m_jumpMap;
-  Array2D<uint8_t>& m_markMap;
+  Array2D<uint16_t>& m_jumpMap;  // the depth of what is narrow enough for a forearm, else 0
+  Array2D<uint8_t>& m_markMap;   // what each pixel was taken for: a Mark
   Wrist m_wrist;
-  Box3D<int> m_box;  // pixels and mm
+  Box3D<int> m_box;  // where the forearm is looked for: x and y in pixels, z in mm
 };
 
 void ForearmSearch::FindSearchBox() {
@@ -103,6 +109,7 @@ void ForearmSearch::FindSearchBox() {
 
 void ForearmSearch::UpdateJumpMap(HandEdgeMaps& edges, int maxDepth) {
   constexpr NarrowObjects Forearms = {.minStep = 80};
+  // The margin shows both sides of an object that reaches out of the box.
   const int margin =
       static_cast<int>(m_converter.LengthToPixels(m_candidate.position.Z, static_cast<float>(Forearms.maxWidthMm)));
   Rect2D region = {m_box.minX - margin, m_box.minY - margin, m_box.maxX + margin, m_box.maxY + margin};
@@ -159,10 +166,12 @@ void ForearmSearch::Measure(Forearm& forearm) const {
   const bool isMinEndElbow = SquaredDistance3(forearm.minEnd, hand) >= SquaredDistance3(forearm.maxEnd, hand);
   forearm.elbow = isMinEndElbow ? forearm.minEnd : forearm.maxEnd;
   forearm.palm = isMinEndElbow ? forearm.maxEnd : forearm.minEnd;
+  forearm.elbowInFront = hand.Z - forearm.elbow.Z;
 }
 
-// Goes through the image from one end to the other, row by row or, for a flat forearm, column by column.
-void ForearmSearch::SampleAlongAxis(Forearm& forearm) {
+// Goes through the image from one end of the axis to the other, row by row or, for a flat forearm, column by column.
+template <class Visit>
+void ForearmSearch::ForEachAxisPixel(const Forearm& forearm, const Visit& visit) const {
   const int lastX = m_frame.Width() - 1;
   const int lastY = m_frame.Height() - 1;
   const auto toPixel = [](float value, int last) {  // what is no number lies on the first pixel
@@ -173,28 +182,31 @@ void ForearmSearch::SampleAlongAxis(Forearm& forearm) {
   const bool isVertical = std::abs(a.X - b.X) <= 0.01f;
   const float slope = (a.Y - b.Y) / (a.X - b.X);
   const float offset = (a.X * b.Y - b.X * a.Y) / (a.X - b.X);
+  if (std::abs(forearm.TanY()) > 1) {
+    const auto [from, to] = std::minmax({toPixel(a.X, lastX), toPixel(b.X, lastX)});
+    for (int x = from; x < to; ++x)
+      visit(x, toPixel(slope * static_cast<float>(x) + offset, lastY));
+  } else {
+    const auto [from, to] = std::minmax({toPixel(a.Y, lastY), toPixel(b.Y, lastY)});
+    for (int y = from; y < to; ++y)
+      visit(isVertical ? toPixel(a.X, lastX) : toPixel((static_cast<float>(y) - offset) / slope, lastX), y);
+  }
+}
 
+// The samples begin with the first pixel on the forearm.
+void ForearmSearch::SampleAlongAxis(Forearm& forearm) {
   bool onForearm = false;
-  const auto sample = [&](int x, int y) {
+  ForEachAxisPixel(forearm, [&](int x, int y) {
     const int depth = m_frame.depth(x, y);
     if (depth == 0) return;
     onForearm = onForearm || m_markMap(x, y) == ForearmPixel;
     if (!onForearm) return;
     ++forearm.samples;
     if (m_jumpMap(x, y) == 0) ++forearm.samplesWithoutJump;
-    forearm.depthJump +=
-        static_cast<int>(std::abs(forearm.axis.ClosestPoint(PointAt(x, y)).Z - static_cast<float>(depth)));
+    const float axisDepth = forearm.axis.ClosestPoint(PointAt(x, y)).Z;
+    forearm.depthJump += static_cast<int>(std::abs(axisDepth - static_cast<float>(depth)));
     m_markMap(x, y) = AxisSample;
-  };
-  if (std::abs(forearm.TanY()) > 1) {
-    const auto [from, to] = std::minmax({toPixel(a.X, lastX), toPixel(b.X, lastX)});
-    for (int x = from; x < to; ++x)
-      sample(x, toPixel(slope * static_cast<float>(x) + offset, lastY));
-  } else {
-    const auto [from, to] = std::minmax({toPixel(a.Y, lastY), toPixel(b.Y, lastY)});
-    for (int y = from; y < to; ++y)
-      sample(isVertical ? toPixel(a.X, lastX) : toPixel((static_cast<float>(y) - offset) / slope, lastX), y);
-  }
+  });
 }
 
 // Which measures a log line shows.
@@ -208,6 +220,7 @@ enum Detail {
   Ends = 64,
 };
 
+// A forearm in a log line.
 struct ForearmText {
   const Forearm& forearm;
   int details;
@@ -228,27 +241,42 @@ std::ostream& operator<<(std::ostream& stream, const ForearmText& text) {
   return stream;
 }
 
+constexpr float MaxShareWithoutJump = 0.5f;
+constexpr float MaxMeanDepthJumpMm = 50;
+constexpr float MaxElbowInFrontMm = 50;
+constexpr float MaxDistanceToWristMm = 50;
+constexpr float MinAspectRatio = 2.5f;
+constexpr float MaxOutlierShare = 0.15f;
+constexpr float MinAreaMm2 = 5000;
+constexpr float MinCosAlpha = 0.4f;
+
+// A reason to reject a candidate, and what the log says then. The first one that holds counts; the last one has no test
+// and means that there is a forearm.
 struct Verdict {
   const char* text;
-  bool (*rejects)(const Forearm& forearm, const ZoCandidate& hand);
+  bool (*rejects)(const Forearm& forearm);
   int details;
 };
-using F = const Forearm&;
-using H = const ZoCandidate&;
 constexpr Verdict Verdicts[] = {
-    {"fForearmArea", [](F f, H) { return f.area == 0; }, Shape | TanWithY},
-    {"too many pixels without X jump", [](F f, H) { return f.ShareOfSamples(f.samplesWithoutJump) > 0.5f; },
+    {"fForearmArea", [](const Forearm& forearm) { return forearm.area == 0; }, Shape | TanWithY},
+    {"too many pixels without X jump",
+     [](const Forearm& forearm) { return forearm.PerSample(forearm.samplesWithoutJump) > MaxShareWithoutJump; },
      Shape | Samples | SamplesWithoutJump | Ends},
-    {"depth jump", [](F f, H) { return f.ShareOfSamples(f.depthJump) > 50; }, Shape | Samples | Ends},
-    {"elbow closer than palm", [](F f, H hand) { return hand.position.Z - f.elbow.Z > 50; },
-     Shape | Elbow | Samples | Ends},
-    {"forearm too far from wrist", [](F f, H) { return f.distanceToWrist > 50; }, WristAndAngle | Samples | Ends},
-    {"forearm aspect ratio", [](F f, H) { return f.AspectRatio() < 2.5f; }, Shape | Samples | Ends},
-    {"forearm too many outliers",
-     [](F f, H) { return static_cast<float>(f.outliers) / static_cast<float>(f.inliers + f.outliers) > 0.15f; },
+    {"depth jump", [](const Forearm& forearm) { return forearm.PerSample(forearm.depthJump) > MaxMeanDepthJumpMm; },
      Shape | Samples | Ends},
-    {"forearm area too small", [](F f, H) { return f.area < 5000; }, Shape | Samples | Ends},
-    {"forearm angle with Y too large", [](F f, H) { return std::abs(f.CosAlpha()) < 0.4f; }, Shape | Samples | Ends},
+    {"elbow closer than palm", [](const Forearm& forearm) { return forearm.elbowInFront > MaxElbowInFrontMm; },
+     Shape | Elbow | Samples | Ends},
+    {"forearm too far from wrist",
+     [](const Forearm& forearm) { return forearm.distanceToWrist > MaxDistanceToWristMm; },
+     WristAndAngle | Samples | Ends},
+    {"forearm aspect ratio", [](const Forearm& forearm) { return forearm.AspectRatio() < MinAspectRatio; },
+     Shape | Samples | Ends},
+    {"forearm too many outliers", [](const Forearm& forearm) { return forearm.OutlierShare() > MaxOutlierShare; },
+     Shape | Samples | Ends},
+    {"forearm area too small", [](const Forearm& forearm) { return forearm.area < MinAreaMm2; },
+     Shape | Samples | Ends},
+    {"forearm angle with Y too large",
+     [](const Forearm& forearm) { return std::abs(forearm.CosAlpha()) < MinCosAlpha; }, Shape | Samples | Ends},
     {"forearm detected", nullptr, Shape | Ends},
 };
 
@@ -271,7 +299,7 @@ bool ForearmFilter::HandsFilter4(const ZoDepthMapContainer& frame, HandEdgeMaps&
   if (forearm.area > 0) search.SampleAlongAxis(forearm);
 
   const Verdict* verdict = Verdicts;
-  while (verdict->rejects && !verdict->rejects(forearm, hand))
+  while (verdict->rejects && !verdict->rejects(forearm))
     ++verdict;
   LogLine("HandDetector", XN_LOG_VERBOSE)
       << "HandsFilter4 (" << verdict->text << "): label=" << label << " (" << hand.position.X << ", " << hand.position.Y

@@ -19,6 +19,6 @@ public:
                     uint16_t motionThreshold, ZoPointBox& candidates, int label);
 
 private:
-  Array2D<uint16_t> m_jumpMap;  // what is narrow enough for a forearm
-  Array2D<uint8_t> m_markMap;
+  Array2D<uint16_t> m_jumpMap;  // the depth of what is narrow enough for a forearm, else 0
+  Array2D<uint8_t> m_markMap;   // what the search for forearms took each pixel for
 };
