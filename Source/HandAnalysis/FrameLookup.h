@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdlib>
+
 #include "HandAnalysis/ZoDepthMapContainer.h"
 #include "SensorUtilities/Geometry/Vector2.h"
 #include "SensorUtilities/Maps/Rect2D.h"
@@ -10,7 +12,13 @@ inline Rect2D SquareAround(ImagePoint center, float distance) {
           static_cast<int>(center.x + distance), static_cast<int>(center.y + distance)};
 }
 
-// 0 outside the map.
+// Whether two depths (mm) that are seen side by side are too far apart for one continuous surface.
+inline bool IsDepthJump(int from, int to) {
+  constexpr int JumpMm = 100;
+  return std::abs(from - to) >= JumpMm;
+}
+
+// The depth in mm; 0 outside the map.
 inline int DepthAt(const ZoDepthMapContainer& frame, ImagePoint p) {
   return frame.DepthAt(static_cast<int>(p.x), static_cast<int>(p.y));
 }

@@ -1,9 +1,8 @@
 #include "HandAnalysis/HandSize.h"
 
-#include <cstdlib>
+#include "HandAnalysis/FrameLookup.h"
 
 HandSize MeasureHandSize(const ZoDepthMapContainer& frame, const XnPoint3D& position, const Rect2D& bounds) {
-  constexpr int JumpMm = 100;
   if (!(position.Z > 0)) return {};
   const WorldPointConverter& converter = *frame.converter;
   const XnPoint3D center = converter.RealWorldToProjective(position);
@@ -20,7 +19,7 @@ HandSize MeasureHandSize(const ZoDepthMapContainer& frame, const XnPoint3D& posi
     Extent extent{0, centerDepth};
     for (int i = 1; bounds.Contains(x + i * dx, y + i * dy); ++i) {
       const int depth = frame.DepthAt(x + i * dx, y + i * dy);
-      if (std::abs(depth - extent.depth) >= JumpMm) break;
+      if (IsDepthJump(depth, extent.depth)) break;
       extent = {i, depth};
     }
     return extent;
