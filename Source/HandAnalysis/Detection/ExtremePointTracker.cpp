@@ -12,10 +12,9 @@ namespace {
 
 constexpr const char* LogMask = "ExtremePointTracker";
 
-using S = ExtremePointSettings;
-constexpr Setting<S> HeadTrackerSettings[] = {
-    {"M_nMaxIterations", &S::maxIterations, 0, 100},
-    {"M_fDistanceThresholdRW", &S::convergenceDistance},
+constexpr Setting<ExtremePointSettings> HeadTrackerSettings[] = {
+    {"M_nMaxIterations", &ExtremePointSettings::maxIterations, 0, 100},
+    {"M_fDistanceThresholdRW", &ExtremePointSettings::convergenceDistance},
 };
 
 // How much farther than the object reaches the rays go: small pictures are coarse.
@@ -23,13 +22,7 @@ float RayLengthFactor(const ZoDepthMapContainer& frame) {
   return frame.Resolution() == QQVGA ? 1.8f : 1.3f;
 }
 
-// The depth may lie outside the device's range.
-XnPoint3D PointAt(const WorldPointConverter& converter, int x, int y, int depth) {
-  const float size = converter.PixelSize(converter.ClampDepth(depth));
-  return {(static_cast<float>(x) - converter.CenterX()) * size, (converter.CenterY() - static_cast<float>(y)) * size,
-          static_cast<float>(depth)};
-}
-
+// The box (mm) around an object with this outline, the middle of which lies at this depth.
 Box3D<float> BoundsOf(const ZoDepthMapContainer& frame, const RayMarching::Outline& outline, float depth) {
   constexpr float HalfDepthMm = 75.0f;
   const WorldPointConverter& converter = *frame.converter;
@@ -39,8 +32,8 @@ Box3D<float> BoundsOf(const ZoDepthMapContainer& frame, const RayMarching::Outli
   const int right = std::min(static_cast<int>(outline.center.x + halfWidth + 1), frame.Width() - 1);
   const int top = static_cast<int>(outline.center.y - halfHeight);
   const int bottom = std::min(static_cast<int>(outline.center.y + halfHeight + 1), frame.Height() - 1);
-  const XnPoint3D min = PointAt(converter, left, bottom, static_cast<int>(depth - HalfDepthMm));
-  const XnPoint3D max = PointAt(converter, right, top, static_cast<int>(depth + HalfDepthMm));
+  const XnPoint3D min = converter.PixelToWorld(left, bottom, static_cast<int>(depth - HalfDepthMm));
+  const XnPoint3D max = converter.PixelToWorld(right, top, static_cast<int>(depth + HalfDepthMm));
   return {min.X, min.Y, min.Z, max.X, max.Y, max.Z};
 }
 
@@ -107,8 +100,10 @@ std::optional<RayMarching::Outline> ExtremePointTracker::Step(const ZoDepthMapCo
   }
   const std::optional<RayMarching::Outline> outline = RayMarching::CalcCenter(ends);
   if (outline) m_fSearchDistance = converter.PixelSize(depth) * outline->radius;
-  if (!outline || !(outline->radius >= converter.LengthToPixels(m_position.Z, static_cast<float>(m_nMinRadius))) ||
-      !(outline->radius <= converter.LengthToPixels(m_position.Z, static_cast<float>(m_nMaxRadius)))) {
+  const float minRadius = converter.LengthToPixels(m_position.Z, static_cast<float>(m_nMinRadius));
+  const float maxRadius = converter.LengthToPixels(m_position.Z, static_cast<float>(m_nMaxRadius));
+  const bool hasRightSize = outline && minRadius <= outline->radius && outline->radius <= maxRadius;
+  if (!hasRightSize) {
     log << "Calc center failed";
     return std::nullopt;
   }
@@ -118,6 +113,7 @@ std::optional<RayMarching::Outline> ExtremePointTracker::Step(const ZoDepthMapCo
     log << "Calc center depth failed";
     return std::nullopt;
   }
-  m_position = PointAt(converter, static_cast<int>(outline->center.x), static_cast<int>(outline->center.y), *newDepth);
+  m_position =
+      converter.PixelToWorld(static_cast<int>(outline->center.x), static_cast<int>(outline->center.y), *newDepth);
   return outline;
 }

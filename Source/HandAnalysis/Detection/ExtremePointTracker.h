@@ -11,9 +11,10 @@
 #include "HandAnalysis/ZoLinearMotionPredictor.h"
 #include "SensorUtilities/Geometry/Box3D.h"
 
+// How an object's middle is found in a frame: by repeated steps towards it.
 struct ExtremePointSettings {
-  int32_t maxIterations = 5;
-  float convergenceDistance = 10.0f;  // mm
+  int32_t maxIterations = 5;          // steps at most; with 0 the position stays
+  float convergenceDistance = 10.0f;  // mm; a step that is not longer is the last
 };
 
 // Follows one roughly round object, in practice a head, by the outline that rays from its middle find.
@@ -23,6 +24,7 @@ public:
   ExtremePointTracker(int minRadius, int maxRadius) : m_nMinRadius(minRadius), m_nMaxRadius(maxRadius) {}
   void ReadConfig(const std::string& configPath);
 
+  // The position lies on the object, whose outline is looked for up to the search distance (mm) around it.
   void Start(const ZoDepthMapContainer& frame, const XnPoint3D& position, float searchDistance);
   void Update(const ZoDepthMapContainer& frame);
   void Reset();
@@ -42,13 +44,13 @@ private:
   // Moves the position to the middle of the object. Nothing when the object is not found.
   std::optional<RayMarching::Outline> Step(const ZoDepthMapContainer& frame, bool isFirst);
 
-  int m_nMinRadius;
-  int m_nMaxRadius;
+  int m_nMinRadius;  // mm
+  int m_nMaxRadius;  // mm
   ExtremePointSettings m_settings;
   bool m_bActive = false;
   uint32_t m_nStartFrame = 0;
-  float m_fSearchDistance = 0;
-  float m_fExtraRayLength = 0;
+  float m_fSearchDistance = 0;  // mm
+  float m_fExtraRayLength = 0;  // pixels
   XnPoint3D m_position = {0, 0, 0};
   ZoLinearMotionPredictor m_motion;
   Box3D<float> m_bounds;

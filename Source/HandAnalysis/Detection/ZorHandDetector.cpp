@@ -10,12 +10,11 @@
 
 namespace {
 
-using S = HandDetectorSettings;
 constexpr double AnyDepth = std::numeric_limits<int>::max();
-constexpr Setting<S> DetectorSettings[] = {
-    {"MaxDistanceForCC", &S::maxDistanceForCC, 0, AnyDepth},
-    {"MaxSupportedDepth", &S::maxSupportedDepth, 0, AnyDepth},
-    {"UseDepthIsolationFilter", &S::useDepthIsolationFilter},
+constexpr Setting<HandDetectorSettings> DetectorSettings[] = {
+    {"MaxDistanceForCC", &HandDetectorSettings::maxDistanceForCC, 0, AnyDepth},
+    {"MaxSupportedDepth", &HandDetectorSettings::maxSupportedDepth, 0, AnyDepth},
+    {"UseDepthIsolationFilter", &HandDetectorSettings::useDepthIsolationFilter},
 };
 
 }  // namespace
@@ -33,7 +32,7 @@ void ZorHandDetector::Init(const std::string& configPath) {
 
 // Ends at the first key that the file does not have: the others keep their defaults too.
 void ZorHandDetector::ReadConfig(const std::string& configPath) {
-  for (const Setting<S>& setting : DetectorSettings)
+  for (const Setting<HandDetectorSettings>& setting : DetectorSettings)
     if (!ReadSetting(configPath, "HandDetector", setting, m_settings)) return;
 }
 
@@ -46,31 +45,37 @@ void ZorHandDetector::DetectComponents(const ZoDepthMapContainer& frame, const R
   if (searched.IsEmpty() || frame.Resolution() < LowestHandResolution || frame.Resolution() > HighestHandResolution)
     return;
 
-  StageTimer timer("ZorTiming", "HandDetector");
-  m_edgeDistanceMap.Assign(frame.Height(), frame.Width(), 0);
-  timer.Step(" - Initializations time: ");
-  Rect2D everything = frame.Bounds();  // a forearm may leave the region
-  m_edges.ComputeSobel(frame, everything);
-  if (searched != everything) m_edges.ComputeSobel(frame, searched);
-  timer.Step(" - Sobel time: ");
-  m_edges.ComputeVerticalDistance(frame, searched);
-  timer.Step(" - Vertical distance time: ");
   constexpr NarrowObjects Hands = {.minStep = 150, .nearTopEdge = true};
   const int maxDepth = static_cast<int>(m_settings.maxSupportedDepth);
-  m_edges.ComputeDistanceFromEdges(frame, searched, Hands, maxDepth, m_edgeDistanceMap);
-  timer.Step(" - Distance from edges time: ");
-  if (!m_labeller.Run(m_edgeDistanceMap.Data(), frame.Width(), frame.Height(), searched, m_labels,
-                      static_cast<int>(m_settings.maxDistanceForCC)))
-    return;
-  timer.Step(" - CC time: ");
-  m_components.Reset(m_labeller.LabelCount());
-  ComputeComponentProperties(frame, m_labels, searched, m_components);
-  timer.Step(" - CC Properties time: ");
+  StageTimer timer("ZorTiming", "HandDetector");
+  timer.Run(" - Initializations time: ", [&] { m_edgeDistanceMap.Assign(frame.Height(), frame.Width(), 0); });
+  timer.Run(" - Sobel time: ", [&] {
+    Rect2D everything = frame.Bounds();  // a forearm may leave the region
+    m_edges.ComputeSobel(frame, everything);
+    if (searched != everything) m_edges.ComputeSobel(frame, searched);
+  });
+  timer.Run(" - Vertical distance time: ", [&] { m_edges.ComputeVerticalDistance(frame, searched); });
+  timer.Run(" - Distance from edges time: ",
+            [&] { m_edges.ComputeDistanceFromEdges(frame, searched, Hands, maxDepth, m_edgeDistanceMap); });
+  if (searched.IsEmpty()) return;  // nothing but the margin of the frame
+
+  timer.Run(" - CC time: ", [&] {
+    m_labeller.Run(m_edgeDistanceMap.Data(), frame.Width(), frame.Height(), searched, m_labels,
+                   static_cast<int>(m_settings.maxDistanceForCC));
+  });
+  timer.Run(" - CC Properties time: ", [&] {
+    m_components.Reset(m_labeller.LabelCount());
+    ComputeComponentProperties(frame, m_labels, searched, m_components);
+  });
+  timer.Run(" - Filters (size+empty box+depth isolation) time: ", [&] { FilterComponents(frame); });
+}
+
+void ZorHandDetector::FilterComponents(const ZoDepthMapContainer& frame) {
+  const int stepWithoutDepth = static_cast<int>(m_settings.maxSupportedDepth);
   for (int label = 1; label < m_components.Count(); ++label)
     if (FilterTooSmall(m_components, label) && FilterByImageBounds(frame, m_components, label) &&
         m_settings.useDepthIsolationFilter != 0)
-      ConstJumpFilter(frame, m_labels, maxDepth, m_components, label);
-  timer.Step(" - Filters (size+empty box+depth isolation) time: ");
+      ConstJumpFilter(frame, m_labels, stepWithoutDepth, m_components, label);
 }
 
 // Tests the candidates that are there, unless it was done before, and removes those that fail.

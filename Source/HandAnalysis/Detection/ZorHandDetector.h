@@ -14,10 +14,12 @@
 #include "SensorUtilities/Maps/ConnectedComponentDetector.h"
 #include "SensorUtilities/Maps/Rect2D.h"
 
+// Which pixels make a region, and which regions may be hands.
 struct HandDetectorSettings {
-  uint32_t maxDistanceForCC = 50;       // mm between neighbouring pixels of one region
-  uint32_t maxSupportedDepth = 4200;    // mm
-  int32_t useDepthIsolationFilter = 0;  // keep only regions that stand free
+  uint32_t maxDistanceForCC = 50;  // the largest step in depth (mm) between neighbouring pixels of one region
+  // Only what is nearer (mm) can be a hand. For the isolation filter it is also the step to where there is no depth.
+  uint32_t maxSupportedDepth = 4200;
+  int32_t useDepthIsolationFilter = 0;  // not 0: a hand must stand free to its left, to its right and above
 };
 
 // Finds what may be a hand in a depth frame: regions close to a left, a right and an upper depth edge. The module has
@@ -46,7 +48,7 @@ public:
 private:
   using Labels = std::array<bool, ZoPointBox::MaxLabels>;
 
-  // The frame that the components belong to.
+  // Which frame the components belong to.
   struct SearchedFrame {
     XnNodeHandle node = nullptr;
     uint32_t frameId = 0;
@@ -65,6 +67,7 @@ private:
   }
   void ReadConfig(const std::string& configPath);
   void DetectComponents(const ZoDepthMapContainer& frame, const Rect2D& region);
+  void FilterComponents(const ZoDepthMapContainer& frame);
   void FindHeads(const ZoDepthMapContainer& frame);
   template <class Test>
   static void Filter(ZoPointBox& candidates, FilterResults& results, const Test& test);
