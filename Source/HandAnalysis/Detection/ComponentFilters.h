@@ -8,10 +8,11 @@
 // What the regions of a frame's label map are, and which of them cannot be a hand. Each filter tests a label, removes
 // its component when it fails, says why in the log, and answers whether the component stays.
 
-// Of the labels inside a region of the map.
+// Measures the components of all labels inside a region of the map. The components must be fresh.
 void ComputeComponentProperties(const ZoDepthMapContainer& frame, const ConstMap& labels, const Rect2D& region,
                                 ZoPointBox& components);
 
+// Rejects what is too small for a hand.
 bool FilterTooSmall(ZoPointBox& components, int label);
 
 // Rejects what has too much matter above it.

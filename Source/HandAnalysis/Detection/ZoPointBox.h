@@ -11,9 +11,9 @@
 struct ZoCandidate {
   int pixelCount = 0;
   float area = 0;                  // mm2
-  Rect2D pixelBox;                 // its place in the image
-  Box3D<float> worldBox;           // and in the world, mm
-  XnPoint3D position = {0, 0, 0};  // centre of mass, mm; (0, 0, 0) means that the label holds no candidate
+  Rect2D pixelBox;                 // where it lies in the image
+  Box3D<float> worldBox;           // where it lies in the world, mm
+  XnPoint3D position = {0, 0, 0};  // center of mass, mm; (0, 0, 0) means that the label holds no candidate
 
   float SizeX() const { return worldBox.maxX - worldBox.minX; }
   float SizeY() const { return worldBox.maxY - worldBox.minY; }
