@@ -64,7 +64,11 @@ void ZorExtremePointsReporter::FindNewCandidates(const ZoDepthMapContainer& fram
   if (!isSearched) return;
   for (int label = 1; label < m_candidates.Count(); ++label) {
     const ZoCandidate& candidate = m_candidates[label];
-    if (!candidate.Exists() || IsFollowed(candidate.worldBox, kind)) continue;
+    if (!candidate.Exists()) continue;
+    if (FollowedObject* followed = FindFollowed(candidate.worldBox)) {
+      if (kind == ExtremePointKind::Head) followed->kind = kind;
+      continue;
+    }
     if (std::ranges::any_of(excluded, [&](const auto& box) { return box.Overlaps(candidate.worldBox); })) continue;
     SendNewCandidateEvent(frame, candidate, kind);
     AssignTracker(frame, candidate.position, kind);
@@ -72,13 +76,11 @@ void ZorExtremePointsReporter::FindNewCandidates(const ZoDepthMapContainer& fram
   }
 }
 
-// By a tracker, which then knows when it follows a head.
-bool ZorExtremePointsReporter::IsFollowed(const Box3D<float>& bounds, ExtremePointKind kind) {
-  const auto object = std::ranges::find_if(
-      m_objects, [&](const auto& o) { return o.tracker.IsActive() && o.tracker.Bounds().Overlaps(bounds); });
-  if (object == m_objects.end()) return false;
-  if (kind == ExtremePointKind::Head) object->kind = kind;
-  return true;
+// The first followed object that these bounds touch, if there is one.
+ZorExtremePointsReporter::FollowedObject* ZorExtremePointsReporter::FindFollowed(const Box3D<float>& bounds) {
+  for (FollowedObject& object : m_objects)
+    if (object.tracker.IsActive() && object.tracker.Bounds().Overlaps(bounds)) return &object;
+  return nullptr;
 }
 
 void ZorExtremePointsReporter::SendNewCandidateEvent(const ZoDepthMapContainer& frame, const ZoCandidate& candidate,
@@ -90,7 +92,7 @@ void ZorExtremePointsReporter::SendNewCandidateEvent(const ZoDepthMapContainer& 
 void ZorExtremePointsReporter::AssignTracker(const ZoDepthMapContainer& frame, const XnPoint3D& position,
                                              ExtremePointKind kind) {
   constexpr float SearchDistanceMm = 150.0f;
-  const auto object = std::ranges::find_if(m_objects, [](const auto& o) { return !o.tracker.IsActive(); });
+  const auto object = std::ranges::find_if(m_objects, [](const auto& place) { return !place.tracker.IsActive(); });
   if (object == m_objects.end()) {
     LogLine("HeadReporter", XN_LOG_WARNING) << "Failed to assign tracker at pos " << position;
     return;
@@ -105,7 +107,5 @@ void ZorExtremePointsReporter::ResetHeadTrackerNear(const ZorReportedPoint& poin
   constexpr float DistanceMm = 75.0f;
   const XnPoint3D& p = point.position;
   const Box3D<float> around = Box3D<float>{p.X, p.Y, p.Z, p.X, p.Y, p.Z}.WidenedBy(DistanceMm);
-  const auto object = std::ranges::find_if(
-      m_objects, [&](const auto& o) { return o.tracker.IsActive() && o.tracker.Bounds().Overlaps(around); });
-  if (object != m_objects.end()) object->tracker.Reset();
+  if (FollowedObject* followed = FindFollowed(around)) followed->tracker.Reset();
 }

@@ -16,6 +16,7 @@
 #include "SensorUtilities/Maps/Rect2D.h"
 #include "SensorUtilities/Reports/ZoEventGenerator.h"
 
+// What an object that stands out is known to be.
 enum class ExtremePointKind { Other, Head };
 
 // An object that stands out, as the reporter saw it in the last frame.
@@ -30,7 +31,7 @@ struct ZorReportedPoint {
 struct ZorNewCandidateEvent {
   Box3D<float> bounds;  // mm
   Rect2D pixelBox;
-  XnPoint3D position;  // centre of mass, mm
+  XnPoint3D position;  // center of mass, mm
   uint32_t frameId;
   int64_t timestamp;  // microseconds
   int xRes, yRes;
@@ -62,19 +63,24 @@ public:
   void ResetHeadTrackerNear(const ZorReportedPoint& point);
 
 private:
+  static constexpr int MaxFollowedObjects = 20;
+  static constexpr int MinRadiusMm = 35;
+  static constexpr int MaxRadiusMm = 200;
+
+  // A place for an object to follow; free while its tracker is not active.
   struct FollowedObject {
-    ExtremePointTracker tracker{35, 200};
+    ExtremePointTracker tracker{MinRadiusMm, MaxRadiusMm};
     ExtremePointKind kind = ExtremePointKind::Other;
   };
 
   bool RemoveDuplicates(const ExtremePointTracker& tracker);
-  bool IsFollowed(const Box3D<float>& bounds, ExtremePointKind kind);
+  FollowedObject* FindFollowed(const Box3D<float>& bounds);
   void SendNewCandidateEvent(const ZoDepthMapContainer& frame, const ZoCandidate& candidate, ExtremePointKind kind);
   void AssignTracker(const ZoDepthMapContainer& frame, const XnPoint3D& position, ExtremePointKind kind);
 
   bool m_bInitialized = false;
   bool m_bAllowDetection = false;
-  std::array<FollowedObject, 20> m_objects;
+  std::array<FollowedObject, MaxFollowedObjects> m_objects;
   ZoPointBox m_candidates;
   BoundedList<ZorReportedPoint, MaxPoints> m_points;
 };
