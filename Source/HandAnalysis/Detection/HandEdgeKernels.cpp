@@ -9,7 +9,7 @@ namespace KERNEL_PATH {
 namespace {
 
 uint16_t DepthOrFar(uint16_t depth) {
-  return Select(MaskIf(depth == 0), 10000, depth);
+  return Select(MaskIf(depth == 0), FarDepthMm, depth);
 }
 
 int16_t Step(uint16_t from, uint16_t to) {
@@ -46,7 +46,7 @@ KERNEL void CountBelowTopEdge(const uint16_t* depth, const int16_t* stepToAbove,
                               int minStep, int limit, uint16_t* edgeDepth, uint16_t* distance) {
   for (int i = 0; i < count; ++i) {
     const uint16_t isEdge = MaskIf(stepToAbove[i] > static_cast<int16_t>(minStep));
-    const int16_t scale = static_cast<int16_t>(static_cast<int16_t>(edgeDepth[i]) >> 4);
+    const int16_t scale = static_cast<int16_t>(static_cast<int16_t>(edgeDepth[i]) >> EdgeDepthShift);
     const int16_t reached = static_cast<int16_t>(scale * above[i]);
     const uint16_t isNear = MaskIf(static_cast<int16_t>(limit) > reached);
     const uint16_t counted = Select(isNear, static_cast<uint16_t>(above[i] + 1), FarFromTopEdge);

@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr uint16_t NoEdgeYet = 10000;  // mm
-
 // Columns at the left side of a region whose steps are not to be trusted, by resolution.
 constexpr int ColumnsWithoutSteps[ResolutionCount + 1] = {0, 2, 3, 5, 0, 0, 0};
 
@@ -51,10 +49,10 @@ void HandEdgeMaps::ComputeSobel(const ZoDepthMapContainer& frame, Rect2D& region
 void HandEdgeMaps::ComputeVerticalDistance(const ZoDepthMapContainer& frame, const Rect2D& region) {
   constexpr int MaxDistanceMm = 150;
   constexpr int MinStepMm = 150;
-  const int limit = static_cast<int>(MaxDistanceMm / (16 * frame.converter->PixelSizeFactor()));
+  const int limit = static_cast<int>(MaxDistanceMm / ((1 << EdgeDepthShift) * frame.converter->PixelSizeFactor()));
   m_verticalDistance.Resize(frame.Height(), frame.Width());
   std::fill_n(&m_verticalDistance(region.minX, region.minY), region.Width(), FarFromTopEdge);
-  m_edgeDepth.assign(region.Width(), NoEdgeYet);
+  m_edgeDepth.assign(region.Width(), FarDepthMm);  // no edge yet
   for (int y = region.minY + 1; y <= region.maxY; ++y)
     VectorPath::CountBelowTopEdge(&frame.depth(region.minX, y), &m_stepToAbove(region.minX, y),
                                   &m_verticalDistance(region.minX, y - 1), region.Width(), MinStepMm, limit,
