@@ -26,7 +26,7 @@ inline ImagePoint ToImage(const ZoDepthMapContainer& frame, const XnPoint3D& pos
   const XnPoint3D p = frame.converter->RealWorldToProjective(position);
   return {p.X, p.Y};
 }
-// What is seen at a place, when it has this depth.
+// The world position (mm) of a place in the image that has this depth (mm).
 inline XnPoint3D ToWorld(const ZoDepthMapContainer& frame, ImagePoint p, int depth) {
   return frame.converter->ProjectiveToRealWorld(p.x, p.y, static_cast<float>(depth));
 }

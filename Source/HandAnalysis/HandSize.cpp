@@ -10,9 +10,9 @@ HandSize MeasureHandSize(const ZoDepthMapContainer& frame, const XnPoint3D& posi
   const int y = static_cast<int>(center.Y);
   const int centerDepth = frame.DepthAt(x, y);
 
-  // How many pixels the hand goes on in a direction, and the depth of the last.
+  // How many pixels the hand goes on in a direction, and the depth (mm) of the last.
   struct Extent {
-    int pixels = 0;
+    int pixels;
     int depth;
   };
   const auto walk = [&](int dx, int dy) {

@@ -26,12 +26,14 @@ struct SearchRegion {
   bool IsEmpty() const { return pixels.IsEmpty() || depths.IsEmpty(); }
 };
 
+// How far around its position a hand is looked for, in mm.
 struct SearchSize {
-  Box3D<float> size;   // mm around the position
+  Box3D<float> size;   // when the position is certain
   Box3D<float> limit;  // the region never reaches beyond it, however uncertain the position
 };
 
-// The region also reaches to where the hand was last seen. Empty for a position that is not in front of the camera.
+// The region also reaches to where the hand was last seen. The uncertainty is a distance in mm. Empty for a position
+// that is not in front of the camera.
 SearchRegion ComputeSearchRegion(const ZoDepthMapContainer& frame, const XnPoint3D& position, float uncertainty,
                                  const XnPoint3D& lastSeen, const SearchSize& search);
 

@@ -60,7 +60,7 @@ public:
     return {m_depth, m_shift, &m_tables, &m_converter, nullptr, static_cast<uint32_t>(frameId), frameId * 33333ll};
   }
 
-  // The same as the camera's node delivers it.
+  // The frame as the camera's node delivers it.
   const xn::DepthMetaData& MetaData(int frameId) {
     m_camera.Feed(frameId, std::vector<uint16_t>(m_depth.begin(), m_depth.end()));
     m_camera.Node().GetMetaData(m_metaData);

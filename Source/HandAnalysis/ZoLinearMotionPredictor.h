@@ -5,18 +5,21 @@
 #include <cstdint>
 #include <limits>
 
+// The time of what has not been seen yet.
 inline constexpr int64_t NoTime = std::numeric_limits<int64_t>::max();
 
 // Where a hand will be, on the line through the last two recorded positions, and how far off that may be.
 class ZoLinearMotionPredictor {
 public:
+  // Where the hand was seen, and when.
   struct Sample {
     XnPoint3D position = {0, 0, 0};  // mm
     int64_t time = NoTime;           // microseconds
   };
+  // Where the hand will be: up to this distance from the position on every axis.
   struct Prediction {
-    XnPoint3D position;
-    float radius;  // mm, the same on every axis
+    XnPoint3D position;  // mm
+    float radius;        // mm
   };
 
   ZoLinearMotionPredictor() = default;

@@ -22,7 +22,7 @@ TEST(LinearMotionPredictorTest, StaysWhereThereIsNoMotion) {
   EXPECT_NEAR(predictor.Predict(5 * Frame).radius, 33.3, 0.1) << "nothing is known yet";
   predictor.Reset({10, 20, 1000}, 5 * Frame);
   EXPECT_EQ(predictor.Predict(5 * Frame).position.X, 10);
-  EXPECT_NEAR(predictor.Predict(5 * Frame).radius, 33.3, 0.1) << "never less than a frame's way";
+  EXPECT_NEAR(predictor.Predict(5 * Frame).radius, 33.3, 0.1) << "never less than a hand's path in one frame";
   EXPECT_NEAR(predictor.Predict(5 * Frame + 500000).radius, 500, 0.1);
   predictor.Update({30, 20, 1000}, 5 * Frame);
   EXPECT_EQ(predictor.Predict(6 * Frame).position.X, 30) << "two positions at one time";

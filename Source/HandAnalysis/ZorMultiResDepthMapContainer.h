@@ -32,6 +32,7 @@ public:
   const ZoDepthMapContainer& Previous() const { return m_previous; }  // with empty maps when there is none
 
 private:
+  // The memory behind the views of one frame.
   struct Maps {
     Array2D<uint16_t> depth;
     Array2D<uint16_t> shift;
