@@ -41,7 +41,7 @@ public:
   const ZoLinearMotionPredictor& Motion() const { return m_motion; }  // from the last two updates since the start
 
 private:
-  // Moves the position to the middle of the object. Nothing when the object is not found.
+  // Moves the position to the middle of the outline that rays from it find. Nothing when the object is not found.
   std::optional<RayMarching::Outline> Step(const ZoDepthMapContainer& frame, bool isFirst);
 
   int m_nMinRadius;  // mm

@@ -7,7 +7,7 @@
 #include "SensorUtilities/Maps/Array2D.h"
 #include "SensorUtilities/Maps/Rect2D.h"
 
-// What counts as a narrow object: in its row, it lies between two depth steps, down to it and up again.
+// What counts as a narrow object: in its row, it lies between a depth step towards the camera and one away from it.
 struct NarrowObjects {
   int minStep;               // mm that each step is larger than
   int maxWidthMm = 150;      // from the left step to the right one
