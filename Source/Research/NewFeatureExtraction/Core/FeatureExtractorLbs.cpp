@@ -63,7 +63,7 @@ void FeatureExtractor::RunLbs(const TrackerFrame& frame) {
     if (m_candidates.fittedTorso) m_output.SetBoneLengths(frame.body);
   }
   m_armTracker.StartSides(frame.body);
-  m_legTracker.Start(frame.body);
+  m_legTracker.StartSides(frame.body);
 }
 
 // The first pose that the tracker chooses by itself ends the search.

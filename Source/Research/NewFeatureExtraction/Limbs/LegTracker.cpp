@@ -138,7 +138,7 @@ void LegTracker::Reset() {
     leg.MarkLost();
 }
 
-void LegTracker::Start(const BodyParameters& body) {
+void LegTracker::StartSides(const BodyParameters& body) {
   for (TrackedLeg& leg : m_legs) {
     leg.state = LimbState::Seeded;
     leg.bend = LimbBend::Bent;
@@ -147,7 +147,7 @@ void LegTracker::Start(const BodyParameters& body) {
   }
 }
 
-void LegTracker::ExchangeSides() {
+void LegTracker::SwapSides() {
   std::swap(m_legs[LeftSide], m_legs[RightSide]);
   std::swap(m_outlines[LeftSide], m_outlines[RightSide]);
 }

@@ -27,10 +27,10 @@ public:
   // Both legs are lost.
   void Reset();
   // Both legs are followed from the next pose on, as if bent.
-  void Start(const BodyParameters& body);
+  void StartSides(const BodyParameters& body);
 
   // At the end of a frame, to bring the sides in line with the chosen pose. The level is that of the coarse labels.
-  void ExchangeSides();
+  void SwapSides();
   void ResetSide(const BodyParameters& body, int side);
   void UpdateSideFromPose(const MultiResLevel& level, const BodyParameters& body, const BodyLabels& labels, int side,
                           const SkeletonPose& pose, bool reseed);

@@ -148,7 +148,7 @@ TEST(LegTrackerTest, HiddenLegsAreHeldOrLost) {
 TEST(LegTrackerTest, StartsWithoutSeedingAndStopsWhenReset) {
   LegRig rig(Person(0, 2800));
   rig.tracker = LegTracker({}, QQVGA);
-  rig.tracker.Start(rig.body);
+  rig.tracker.StartSides(rig.body);
   rig.Track(1);
   EXPECT_EQ(rig.Leg(RightSide).state, LimbState::Tracked);
   EXPECT_EQ(rig.Leg(RightSide).lowerLength, rig.body.lowerLegLength);
@@ -242,7 +242,7 @@ TEST(LegTrackerTest, ALegThatChangesSidesIsFollowedOnItsNewSide) {
 
   SkeletonPose pose = rig.TrackedPose();
   std::swap(pose.legs[LeftSide], pose.legs[RightSide]);
-  rig.tracker.ExchangeSides();
+  rig.tracker.SwapSides();
   rig.motion.Reset();
   rig.Finish(pose, false);
   EXPECT_EQ(rig.Leg(RightSide).sideConfidence, 0.9f);

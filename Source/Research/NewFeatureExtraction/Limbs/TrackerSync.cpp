@@ -48,7 +48,7 @@ void SyncArms(const TrackerFrame& frame, const PoseCandidate& chosen, const Tors
 
 void SyncLegs(const TrackerFrame& frame, const MultiResLevel& level, const PoseCandidate& chosen,
               const BodyLabels& labels, LegTracker& legs) {
-  if (std::ranges::any_of(chosen.legOrigins, IsFromOtherSide)) legs.ExchangeSides();
+  if (std::ranges::any_of(chosen.legOrigins, IsFromOtherSide)) legs.SwapSides();
   for (const int side : BothSides) {
     if (chosen.pose.legs[side].present)
       legs.UpdateSideFromPose(level, frame.body, labels, side, chosen.pose, !WasTracked(chosen.legOrigins[side]));
