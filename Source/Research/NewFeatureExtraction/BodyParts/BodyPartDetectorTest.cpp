@@ -112,7 +112,7 @@ TEST(BodyPartDetectorTest, OnlyASureTrackedHeadStandsForTheDetectedOne) {
   EXPECT_EQ(Detect(frame, {}, tracked).heads.size(), 2u);
 }
 
-TEST(BodyPartDetectorTest, NoHeadIsBelowTheCentreOfMass) {
+TEST(BodyPartDetectorTest, NoHeadIsBelowTheCenterOfMass) {
   TestTrackerScene test(InPsi());
   const TrackerFrame frame = test.Show(20);
   UserInfo user = frame.user;

@@ -22,7 +22,7 @@ constexpr float ChestProbeSpacing = 0.1f;
 constexpr int MinLongRays = RayCount / 5;
 constexpr int LongRayTenths = 4;
 
-// From where the open rays of the tip end to the blob's centre.
+// From where the open rays of the tip end to the blob's center.
 std::optional<XnVector3D> FindNeckDirection(const DetectorView& view, const ExtremePointInfo& blob) {
   XnVector3D sum{0, 0, 0};
   int count = 0;

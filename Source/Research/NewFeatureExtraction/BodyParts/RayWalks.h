@@ -55,7 +55,7 @@ using RayFan = std::array<RayResult, RayCount>;
 
 RayFan CastRays(const RayWalker& walker, ImagePoint center);
 
-// How far the edge of a surface goes round the centre of a fan.
+// How far the edge of a surface goes round the center of a fan.
 struct FanBoundary {
   // A single ray that runs on between two stopped ones is taken for a flaw in the edge. Between two strong edges it may
   // also be a thin limb.

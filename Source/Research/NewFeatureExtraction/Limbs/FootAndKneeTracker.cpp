@@ -15,7 +15,7 @@ namespace {
 constexpr int BinBitsQ4 = 9;
 constexpr float FootPlaneAngleRad = ToRadians(45);  // from the shank, about the knee's axis
 
-// The centre of points in whole millimetres, whose sums drop the last bits of the weights.
+// The center of points in whole millimetres, whose sums drop the last bits of the weights.
 class WeightedCenter {
 public:
   explicit WeightedCenter(int droppedBits) : m_nDroppedBits(droppedBits) {}

@@ -10,7 +10,7 @@
 #include "SensorUtilities/Geometry/Segment3D.h"
 
 // Finds a foot or a bent knee again as the place where the leg sticks out farthest in some direction: roughly by a
-// histogram along that direction, then as the centre of what lies beyond a plane a little behind that place.
+// histogram along that direction, then as the center of what lies beyond a plane a little behind that place.
 //
 // A "way" leads from where the joint was last seen to where it is expected now.
 class FootAndKneeTracker {

@@ -124,38 +124,38 @@ std::optional<Ellipse2D> FitHeadEllipse(const HeadRays& rays) {
   if (xx * yy == xy * xy) return std::nullopt;
 
   const double determinant = 2 * (xx * yy - xy * xy);
-  const double centreX = (xr * yy - yr * xy) / determinant / Stretch, centreY = (yr * xx - xr * xy) / determinant;
+  const double centerX = (xr * yy - yr * xy) / determinant / Stretch, centerY = (yr * xx - xr * xy) / determinant;
   const double squaredRadius =
-      centreX * centreX + centreY * centreY + (sumR - 2 * (centreX * Stretch * sumX + centreY * sumY)) / total;
+      centerX * centerX + centerY * centerY + (sumR - 2 * (centerX * Stretch * sumX + centerY * sumY)) / total;
   const double radius = std::sqrt(std::max(squaredRadius, 0.0));
-  return Ellipse2D{.center = {static_cast<float>(centreX * WidthPerHeight), static_cast<float>(centreY)},
+  return Ellipse2D{.center = {static_cast<float>(centerX * WidthPerHeight), static_cast<float>(centerY)},
                    .majorAxis = {0, 1},
                    .majorRadius = static_cast<float>(radius),
                    .minorRadius = static_cast<float>(radius * WidthPerHeight)};
 }
 
-std::optional<int> EstimateCentreDepth(ConstMap depthMap, ImagePoint oldCentre, int depth, ImagePoint newCentre,
+std::optional<int> EstimateCentreDepth(ConstMap depthMap, ImagePoint oldCenter, int depth, ImagePoint newCenter,
                                        int maxSteps, const HeadRays& rays) {
   const auto depthAt = [&](ImagePoint place) { return depthMap.ValueOrZero(Truncate(place.x), Truncate(place.y)); };
-  if (depthAt(oldCentre) == 0) return std::nullopt;
-  const ImagePoint direction = Normalized(newCentre - oldCentre);
+  if (depthAt(oldCenter) == 0) return std::nullopt;
+  const ImagePoint direction = Normalized(newCenter - oldCenter);
 
   struct Sample {
-    float place;  // from the new centre
+    float place;  // from the new center
     float depth;
   };
   Sample before{0, static_cast<float>(depth)};
   std::optional<Sample> after;
-  RayStepState ray{RayPhase::OnSurface, depthAt(oldCentre), depth, oldCentre};
+  RayStepState ray{RayPhase::OnSurface, depthAt(oldCenter), depth, oldCenter};
   for (int i = 0; i < maxSteps && !ray.HasEnded(); ++i) {
-    const ImagePoint place = oldCentre + direction * static_cast<float>(i);
+    const ImagePoint place = oldCenter + direction * static_cast<float>(i);
     ClassifyRayStep(HeadSurface, ray, depthAt(place), place);
     if (ray.phase != RayPhase::OnSurface) continue;
-    const Sample sample{Dot(place - newCentre, direction), static_cast<float>(ray.currentDepth)};
+    const Sample sample{Dot(place - newCenter, direction), static_cast<float>(ray.currentDepth)};
     if (sample.place <= 0) before = sample;
     if (sample.place >= 0) after = sample;
   }
-  if (ray.phase == RayPhase::EndedAtEdge && Dot(ray.referencePoint - newCentre, direction) < 0) return std::nullopt;
+  if (ray.phase == RayPhase::EndedAtEdge && Dot(ray.referencePoint - newCenter, direction) < 0) return std::nullopt;
 
   if (!after || after->place == before.place) return MeanDepth(rays);
   return Truncate((before.depth * after->place - after->depth * before.place) / (after->place - before.place) + 0.5f);

@@ -31,9 +31,9 @@ HeadRays CastHeadRays(const UserPixelTest& picture, const Rect2D& bounds, ImageP
 // An upright ellipse with the proportions of a head through the ends of the rays; nothing for fewer than five.
 std::optional<Ellipse2D> FitHeadEllipse(const HeadRays& rays);
 
-// The head's depth at a new centre, from a walk that starts at the old one, of about the given depth; where that does
+// The head's depth at a new center, from a walk that starts at the old one, of about the given depth; where that does
 // not get there, from the rays. Nothing when the head ends before it.
-std::optional<int> EstimateCentreDepth(ConstMap depthMap, ImagePoint oldCentre, int depth, ImagePoint newCentre,
+std::optional<int> EstimateCentreDepth(ConstMap depthMap, ImagePoint oldCenter, int depth, ImagePoint newCenter,
                                        int maxSteps, const HeadRays& rays);
 
 // The most rays in a row that are not ok, all around.

@@ -67,7 +67,7 @@ TEST(HeadRaysTest, NeedFiveEndsThatAreNotOnALine) {
   EXPECT_FALSE(FitHeadEllipse(rays));
 }
 
-TEST(HeadRaysTest, FindTheDepthOfACentreOnTheHead) {
+TEST(HeadRaysTest, FindTheDepthOfACenterOnTheHead) {
   HeadPicture picture;
   for (int x = 30; x <= 50; ++x)
     picture.depth(x, 30) = static_cast<uint16_t>(FaceMm + 10 * (x - 40));

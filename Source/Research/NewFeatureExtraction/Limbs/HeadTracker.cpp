@@ -21,12 +21,12 @@ constexpr int MaxRaySteps = 1000;  // longer than any ray in the picture
 constexpr float FloatingGapMm = 100;
 
 struct HeadEstimate {
-  ImagePoint centre;
+  ImagePoint center;
   float depth = 0;
   Ellipse2D outline;  // before the first fit, only its larger radius
 
   XnPoint3D ToWorld(const WorldPointConverter& converter) const {
-    return converter.ProjectiveToRealWorld(centre.x, centre.y, depth);
+    return converter.ProjectiveToRealWorld(center.x, center.y, depth);
   }
 };
 
@@ -51,7 +51,7 @@ struct HeadSearch {
     const int inner =
         std::max(RayLengthInLeastLengths * least, ToSteps(RayLengthInRadii * head.outline.majorRadius)) + extraSteps;
     const HeadRays rays =
-        CastHeadRays(picture, bounds, head.centre, surfaceDepth, {least, inner, std::max(inner, MinRaySteps)});
+        CastHeadRays(picture, bounds, head.center, surfaceDepth, {least, inner, std::max(inner, MinRaySteps)});
     if (cutByTop && LongestGap(rays) > HeadRayCount / 2) return std::nullopt;
 
     const std::optional<Ellipse2D> outline = FitHeadEllipse(rays);
@@ -59,7 +59,7 @@ struct HeadSearch {
         outline->majorRadius > converter.LengthToPixels(head.depth, body.maxHeadRadius))
       return std::nullopt;
 
-    const std::optional<int> depth = EstimateCentreDepth(picture.depth, head.centre, surfaceDepth, outline->center,
+    const std::optional<int> depth = EstimateCentreDepth(picture.depth, head.center, surfaceDepth, outline->center,
                                                          ToSteps(RayLengthInRadii * outline->majorRadius), rays);
     if (!depth || *depth <= 0) return std::nullopt;
     return HeadEstimate{outline->center, static_cast<float>(*depth), *outline};
@@ -67,7 +67,7 @@ struct HeadSearch {
 
   // The depth from which the rays start. An arm before the face pushes the estimate itself back.
   int FindSurfaceDepth(HeadEstimate& head) const {
-    const Pixel pixel = Truncate(head.centre);
+    const Pixel pixel = Truncate(head.center);
     const int seen = picture.depth.ValueOrZero(pixel.x, pixel.y);
     int depth = Truncate(head.depth);
     if (hasGuessed && depth < seen - SurfaceToleranceMm && picture.Contains(pixel)) depth = seen;

@@ -67,7 +67,7 @@ TEST(HeadTrackerTest, FollowsAWalkingHead) {
   }
 }
 
-TEST(HeadTrackerTest, ComesBackFromBesideTheCentre) {
+TEST(HeadTrackerTest, ComesBackFromBesideTheCenter) {
   HeadRig rig(Person(0, 2700));
   rig.Seed();
   rig.person.last.head.m_position += {40, -50, 0};
