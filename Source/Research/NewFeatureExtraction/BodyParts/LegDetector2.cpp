@@ -15,7 +15,7 @@ constexpr int MinBandPoints = 4;
 constexpr float MinLegShare = 0.8f;  // of the body's leg length
 
 constexpr int PushSamples = 10;
-constexpr int PushStepQ12 = 455;    // a ninth of the way
+constexpr int PushStepQ12 = 455;    // a ninth of the path
 constexpr int MinOccluderMm = 150;  // before a foot that it may hide
 
 constexpr float MinJointDepthMm = 300;
@@ -25,10 +25,10 @@ constexpr int MaxFloatingSamples = 1;  // of the five of a thigh or shin
 // A foot point lies in the middle of the band, too high: follow the leg's line to its length while the user is there.
 XnPoint3D PushFootOut(const TrackerFrame& frame, const XnPoint3D& footPoint, const XnPoint3D& target) {
   const MultiResLevel& level = frame.levels[Level];
-  const Vector3DFP startQ8 = ToFixedPoint(footPoint, PointBits), wayQ8 = ToFixedPoint(target, PointBits) - startQ8;
+  const Vector3DFP startQ8 = ToFixedPoint(footPoint, PointBits), pathQ8 = ToFixedPoint(target, PointBits) - startQ8;
   XnPoint3D foot = footPoint;
   for (int i = 0; i < PushSamples; ++i) {
-    const XnPoint3D sample = ToFloat(startQ8 + ScaleAndShift(wayQ8, PushStepQ12 * i, 12), PointBits);
+    const XnPoint3D sample = ToFloat(startQ8 + ScaleAndShift(pathQ8, PushStepQ12 * i, 12), PointBits);
     const auto [x, y] = level.converter->ProjectTruncated(sample);
     if (!level.depth.Contains(x, y)) break;
     if (level.labels(x, y) != frame.user.id && level.depth(x, y) > Truncate(sample.Z + 0.5f) - MinOccluderMm) break;
@@ -39,10 +39,10 @@ XnPoint3D PushFootOut(const TrackerFrame& frame, const XnPoint3D& footPoint, con
 
 // Whether a thigh or shin lies in or behind a user, and not in the open air.
 bool IsBehindSurface(const MultiResLevel& level, const XnPoint3D& from, const XnPoint3D& to) {
-  const Vector3DFP startQ8 = ToFixedPoint(from, PointBits), wayQ8 = ToFixedPoint(to, PointBits) - startQ8;
+  const Vector3DFP startQ8 = ToFixedPoint(from, PointBits), pathQ8 = ToFixedPoint(to, PointBits) - startQ8;
   int floating = 0;
   for (int quarters = 0; quarters <= 4; ++quarters) {
-    const XnPoint3D sample = ToFloat(startQ8 + ScaleAndShift(wayQ8, quarters, 2), PointBits);
+    const XnPoint3D sample = ToFloat(startQ8 + ScaleAndShift(pathQ8, quarters, 2), PointBits);
     const auto [x, y] = level.converter->ProjectTruncated(sample);
     if (!level.dilated.Contains(x, y)) continue;
     const int depth = level.dilated(x, y);

@@ -30,11 +30,11 @@ struct SegmentSamples {
 };
 
 SegmentSamples SampleSegment(const MultiResLevel& level, int userId, const XnPoint3D& from, const XnPoint3D& to) {
-  const ImagePoint start = level.converter->Project(from), way = level.converter->Project(to) - start;
+  const ImagePoint start = level.converter->Project(from), path = level.converter->Project(to) - start;
   SegmentSamples samples;
   int inImage = 0, onUser = 0, previousDepth = 0;
   for (int k = 0; k < SamplesPerSegment; ++k) {
-    const auto [x, y] = Truncate(start + way * (static_cast<float>(k) / (SamplesPerSegment - 1)));
+    const auto [x, y] = Truncate(start + path * (static_cast<float>(k) / (SamplesPerSegment - 1)));
     const bool isUser = level.labels.ValueOrZero(x, y) == userId;
     const int depth = isUser ? level.depth(x, y) : 0;
     inImage += level.depth.Contains(x, y);

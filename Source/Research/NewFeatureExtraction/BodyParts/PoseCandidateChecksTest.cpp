@@ -50,9 +50,9 @@ TEST_F(PoseCandidateChecksTest, ForearmsOnTopOfEachOtherMustHaveBeenNearBefore) 
   pose.arms[RightSide] = pose.arms[LeftSide];
   EXPECT_FALSE(IsValid());
   Remember();
-  for (const float way : {200.0f, 201.0f}) {
-    pose.arms[LeftSide].end.Y = pose.arms[RightSide].end.Y = previous->pose.arms[LeftSide].end.Y + way;
-    EXPECT_EQ(IsValid(), way == 200);
+  for (const float distanceMm : {200.0f, 201.0f}) {
+    pose.arms[LeftSide].end.Y = pose.arms[RightSide].end.Y = previous->pose.arms[LeftSide].end.Y + distanceMm;
+    EXPECT_EQ(IsValid(), distanceMm == 200);
   }
   pose.arms[RightSide].endConfidence = 0;
   EXPECT_TRUE(IsValid()) << "a hand that was not seen is no rival";

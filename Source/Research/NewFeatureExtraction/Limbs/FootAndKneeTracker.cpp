@@ -39,19 +39,19 @@ private:
   int64_t m_nWeight = 0, m_nX = 0, m_nY = 0, m_nZ = 0;
 };
 
-// Tells the points within the tracking distance of a joint's way.
-class NearWay {
+// Tells the points within the tracking distance of a joint's path.
+class NearPath {
 public:
-  NearWay(const LegInput& input, const Segment3D& way)
-      : m_wayQ4(ToLegPoint(way.start), ToLegPoint(way.end), LegPointBits), m_nLimit(SquaredReach(input)) {}
+  NearPath(const LegInput& input, const Segment3D& path)
+      : m_pathQ4(ToLegPoint(path.start), ToLegPoint(path.end), LegPointBits), m_nLimit(SquaredReach(input)) {}
 
   static int32_t SquaredReach(const LegInput& input) {
     return ToFixedPoint(Square(input.settings.trackingDistanceRW), 0);
   }
-  bool operator()(const Vector3DFP& pointQ4) const { return m_wayQ4.DistanceSquared(pointQ4) <= m_nLimit; }
+  bool operator()(const Vector3DFP& pointQ4) const { return m_pathQ4.DistanceSquared(pointQ4) <= m_nLimit; }
 
 private:
-  FixedPointSegment m_wayQ4;
+  FixedPointSegment m_pathQ4;
   int32_t m_nLimit;
 };
 
@@ -119,22 +119,22 @@ std::optional<XnPoint3D> FootAndKneeTracker::MeanOfLastRun(int minCount) const {
 }
 
 std::optional<XnPoint3D> FootAndKneeTracker::TrackFoot(const LegInput& input, const TrackedLeg& leg,
-                                                       const LegEvidence& evidence, const Segment3D& way) {
+                                                       const LegEvidence& evidence, const Segment3D& path) {
   const LegTrackerSettings& settings = input.settings;
   const PreviousLimb& previous = leg.previous;
-  const NearWay isNearWay(input, way);
+  const NearPath isNearPath(input, path);
   const auto approximate =
       FindApproximateTip(input, evidence.side, {previous.end, Normalize3(previous.end - previous.middle)},
-                         settings.footTrackingBinSize, settings.footTrackingHistogramMinAreaRW, isNearWay);
+                         settings.footTrackingBinSize, settings.footTrackingHistogramMinAreaRW, isNearPath);
   if (!approximate) return std::nullopt;
 
   const XnVector3D normal = RotateAboutAxis(previous.lowerLine.direction, Normalize3(leg.bendAxis), FootPlaneAngleRad);
   const Line3DFP plane = PlaneBehind(*approximate, normal, settings.footTrackingOffsetFromApproximateFoot);
   constexpr int WeightBits = 2;  // a weight is the distance beyond the plane in quarters of a millimetre
   WeightedCenter center(WeightBits);
-  ForLegPointsAround(input, evidence.side, way, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
+  ForLegPointsAround(input, evidence.side, path, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
     const int weight = RoundShift(plane.Project(pointQ4), LegPointBits - WeightBits);
-    if (weight >= 0 && isNearWay(pointQ4)) center.Add(pointQ4, weight);
+    if (weight >= 0 && isNearPath(pointQ4)) center.Add(pointQ4, weight);
   });
 
   const auto foot = center.Result();
@@ -142,25 +142,25 @@ std::optional<XnPoint3D> FootAndKneeTracker::TrackFoot(const LegInput& input, co
 }
 
 std::optional<XnPoint3D> FootAndKneeTracker::TrackKnee(const LegInput& input, const TrackedLeg& leg, int side,
-                                                       const Segment3D& way, const SkeletonPose& previous,
+                                                       const Segment3D& path, const SkeletonPose& previous,
                                                        const TorsoModel& torsoModel) {
   const LegTrackerSettings& settings = input.settings;
   const XnVector3D normal = Normalize3(Cross(leg.previous.end - leg.previous.root, leg.bendAxis));
   const Line3D<float> axis{leg.previous.middle, normal};
-  const auto isNearAxis = [axisQ4 = ToLegLine(axis), limit = NearWay::SquaredReach(input)](const Vector3DFP& pointQ4) {
+  const auto isNearAxis = [axisQ4 = ToLegLine(axis), limit = NearPath::SquaredReach(input)](const Vector3DFP& pointQ4) {
     return pointQ4.Z != 0 && SquaredLength(RoundShift(pointQ4 - axisQ4.ClosestPoint(pointQ4), LegPointBits)) <= limit;
   };
   const auto approximate = FindApproximateTip(input, side, axis, settings.kneeTrackingBinSize,
                                               settings.kneeTrackingHistogramMinAreaRW, isNearAxis);
   if (!approximate) return std::nullopt;
 
-  const NearWay isNearWay(input, way);
+  const NearPath isNearPath(input, path);
   const Line3DFP plane = PlaneBehind(*approximate, normal, settings.kneeTrackingOffsetFromApproximateKnee);
   constexpr int DroppedBits = 8;  // a weight is the squared distance beyond the plane in whole mm2
   WeightedCenter center(DroppedBits);
-  ForLegPointsAround(input, side, way, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
+  ForLegPointsAround(input, side, path, LegPixelKind::LabelledOrUnknown, [&](const Vector3DFP& pointQ4) {
     const int64_t beyondQ4 = plane.Project(pointQ4);
-    if (pointQ4.Z != 0 && beyondQ4 >= 0 && isNearWay(pointQ4))
+    if (pointQ4.Z != 0 && beyondQ4 >= 0 && isNearPath(pointQ4))
       center.Add(pointQ4, RoundShift<int64_t>(beyondQ4 * beyondQ4, 2 * LegPointBits));
   });
 

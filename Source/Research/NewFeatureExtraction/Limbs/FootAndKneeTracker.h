@@ -12,12 +12,12 @@
 // Finds a foot or a bent knee again as the place where the leg sticks out farthest in some direction: roughly by a
 // histogram along that direction, then as the center of what lies beyond a plane a little behind that place.
 //
-// A "way" leads from where the joint was last seen to where it is expected now.
+// A joint's path leads from where it was last seen to where it is expected now.
 class FootAndKneeTracker {
 public:
   std::optional<XnPoint3D> TrackFoot(const LegInput& input, const TrackedLeg& leg, const LegEvidence& evidence,
-                                     const Segment3D& way);
-  std::optional<XnPoint3D> TrackKnee(const LegInput& input, const TrackedLeg& leg, int side, const Segment3D& way,
+                                     const Segment3D& path);
+  std::optional<XnPoint3D> TrackKnee(const LegInput& input, const TrackedLeg& leg, int side, const Segment3D& path,
                                      const SkeletonPose& previous, const TorsoModel& torsoModel);
 
 private:

@@ -12,7 +12,7 @@ constexpr float MaxSquaredShankStretch = 1.5f * 1.5f;
 
 // Where the shank's line is a thigh's length from the hip, and not too far from the foot.
 std::optional<XnPoint3D> ValidateKnee(const BodyParameters& body, const LegEvidence& evidence,
-                                      const Segment3D& kneeWay) {
+                                      const Segment3D& kneePath) {
   const auto [count, points] =
       IntersectLineWithSphere({evidence.hipFromTorso, body.upperLegLength}, *evidence.shankLine);
   std::optional<XnPoint3D> knee;
@@ -21,7 +21,7 @@ std::optional<XnPoint3D> ValidateKnee(const BodyParameters& body, const LegEvide
     if (evidence.trackedFoot &&
         SquaredDistance3(point, *evidence.trackedFoot) > MaxSquaredShankStretch * body.lowerLegLengthSquared.value)
       continue;
-    if (!knee || kneeWay.DistanceSquaredToPoint(point) <= kneeWay.DistanceSquaredToPoint(*knee)) knee = point;
+    if (!knee || kneePath.DistanceSquaredToPoint(point) <= kneePath.DistanceSquaredToPoint(*knee)) knee = point;
   }
   return knee;
 }
@@ -38,12 +38,12 @@ std::optional<XnPoint3D> SolveTwoBoneJoint(const XnPoint3D& root, const XnPoint3
   return root + along * (cosine * upper) + Normalize3(Cross(along, bendAxis)) * (sine * upper);
 }
 
-std::optional<XnPoint3D> FindKnee(const BodyParameters& body, const LegEvidence& evidence, const Segment3D& kneeWay,
+std::optional<XnPoint3D> FindKnee(const BodyParameters& body, const LegEvidence& evidence, const Segment3D& kneePath,
                                   const TrackedLeg& leg) {
   const XnPoint3D& hip = evidence.hipFromTorso;
   const std::optional<XnPoint3D>& foot = evidence.trackedFoot;
   if (evidence.trackedKnee) return evidence.trackedKnee;
-  if (evidence.shankLine) return ValidateKnee(body, evidence, kneeWay);
+  if (evidence.shankLine) return ValidateKnee(body, evidence, kneePath);
   if (evidence.thighLine) return hip + evidence.thighLine->ScaledDirection(body.upperLegLength);
   // A leg that points at the camera shows little more than its foot.
   if (foot && (leg.legFacingSensor || PointsAtSensor(Normalize3(*foot - hip), *foot)))
@@ -51,9 +51,9 @@ std::optional<XnPoint3D> FindKnee(const BodyParameters& body, const LegEvidence&
   return std::nullopt;
 }
 
-void ChooseKneeAndFoot(const BodyParameters& body, const LegEvidence& evidence, const Segment3D& kneeWay,
+void ChooseKneeAndFoot(const BodyParameters& body, const LegEvidence& evidence, const Segment3D& kneePath,
                        TrackedLeg& leg) {
-  const std::optional<XnPoint3D> knee = FindKnee(body, evidence, kneeWay, leg);
+  const std::optional<XnPoint3D> knee = FindKnee(body, evidence, kneePath, leg);
   const std::optional<XnPoint3D>& foot = evidence.trackedFoot;
   leg.middle = knee.value_or(MissingJoint);
   leg.end = foot.value_or(MissingJoint);
@@ -67,14 +67,14 @@ void ChooseKneeAndFoot(const BodyParameters& body, const LegEvidence& evidence, 
 
 }  // namespace
 
-void DecideJoints(const BodyParameters& body, const LegEvidence& evidence, const Segment3D& kneeWay, TrackedLeg& leg) {
+void DecideJoints(const BodyParameters& body, const LegEvidence& evidence, const Segment3D& kneePath, TrackedLeg& leg) {
   leg.root = evidence.hipFromTorso;  // the thigh's line runs through it
   leg.middle = leg.end = MissingJoint;
   leg.endObserved = true;
   if (!evidence.HasPixels() || leg.thighUnreliable) return;
 
   if (!leg.shankUnreliable) {
-    ChooseKneeAndFoot(body, evidence, kneeWay, leg);
+    ChooseKneeAndFoot(body, evidence, kneePath, leg);
   } else if (evidence.thighLine) {
     // The shank is out of sight: it hangs straight down.
     leg.middle = leg.root + evidence.thighLine->ScaledDirection(body.upperLegLength);
