@@ -18,8 +18,6 @@ constexpr int MinMotionSteps = 3;
 constexpr int MinRaySteps = 10;
 constexpr int MaxRaySteps = 1000;  // longer than any ray in the picture
 
-constexpr float FloatingGapMm = 100;
-
 struct HeadEstimate {
   ImagePoint center;
   float depth = 0;
@@ -85,11 +83,13 @@ struct HeadSearch {
   }
 };
 
-// Neither beside him nor floating before him.
-bool LiesOnUser(const TrackerFrame& frame, const XnPoint3D& head) {
-  const MultiResLevel& level = frame.levels[std::min(frame.workLevel, QQVGA)];
-  const auto [x, y] = level.converter->ProjectTruncated(head);
-  return level.labels.ValueOrZero(x, y) == frame.user.id && level.depth(x, y) - head.Z <= FloatingGapMm;
+HeadCandidate GuessHead(const PoseCandidate& previous, const BodyParameters& body) {
+  HeadCandidate head = previous.head;
+  head.m_nSource = CandidateSource::Tracker;
+  head.m_nPlacement = HeadPlacement::Fallback;
+  head.m_fConfidence = 0;
+  head.m_position = HeadSurfaceAboveTorso(previous.pose.torso, body);
+  return head;
 }
 
 }  // namespace
@@ -98,10 +98,15 @@ TrackedHead HeadTracker::Update(const TrackerFrame& frame, const PoseCandidate& 
                                 const BodyLabels& labels, HeadVisibility& visibility,
                                 std::vector<HeadCandidate>& heads) {
   const std::optional<HeadCandidate> followed = Follow(frame, previous, motion, labels, visibility);
-  UpdateVisibility(followed.has_value(), visibility);
-  if (followed) TrackerDebugLog::Line("head tracked at ", followed->m_position);
+  if (followed) {
+    TrackerDebugLog::Line("head tracked at ", followed->m_position);
+  } else {
+    visibility.lostAfterCut |= visibility.cutByTop;
+    visibility.lostTooLong = true;
+    m_bHasGuessed = true;
+  }
 
-  const TrackedHead head{m_bUseTrackedCandidates, followed ? *followed : ChooseFallback(frame, previous, visibility)};
+  const TrackedHead head{m_bUseTrackedCandidates, followed ? *followed : GuessHead(previous, frame.body)};
   if (head.valid) heads.push_back(head.candidate);
   return head;
 }
@@ -125,7 +130,7 @@ std::optional<HeadCandidate> HeadTracker::Follow(const TrackerFrame& frame, cons
                           .body = frame.body,
                           .labels = labels.coarse,
                           .armOrigins = previous.armOrigins,
-                          .hasGuessed = m_nLastFallback != Fallback::None,
+                          .hasGuessed = m_bHasGuessed,
                           .cutByTop = visibility.cutByTop};
   const int motionSteps = std::max(ToSteps(converter.LengthToPixels(before.Z, Length(movement))), MinMotionSteps);
 
@@ -143,26 +148,4 @@ std::optional<HeadCandidate> HeadTracker::Follow(const TrackerFrame& frame, cons
                        head.ToWorld(converter),
                        head.outline,
                        head.outline.majorRadius};
-}
-
-void HeadTracker::UpdateVisibility(bool found, HeadVisibility& visibility) {
-  if (!found && visibility.cutByTop) visibility.lostAfterCut = true;
-  if (!found && ++m_nLostFrames >= HeadVisibility::LostFramesLimit) visibility.lostTooLong = true;
-  if (found || visibility.lostTooLong) m_nLostFrames = 0;
-}
-
-HeadCandidate HeadTracker::ChooseFallback(const TrackerFrame& frame, const PoseCandidate& previous,
-                                          const HeadVisibility& visibility) {
-  HeadCandidate head = previous.head;
-  head.m_nSource = CandidateSource::Tracker;
-  head.m_nPlacement = HeadPlacement::Fallback;
-  head.m_fConfidence = 0;
-
-  const XnPoint3D expected = HeadSurfaceAboveTorso(previous.pose.torso, frame.body);
-  // The old head has a chance only in the lost frames before HeadVisibility::LostFramesLimit is reached.
-  const bool takeExpected = visibility.lostAfterCut || visibility.lostTooLong || !LiesOnUser(frame, head.m_position) ||
-                            (m_nLastFallback == Fallback::PoseHead && LiesOnUser(frame, expected));
-  m_nLastFallback = takeExpected ? Fallback::ExpectedHead : Fallback::PoseHead;
-  if (takeExpected) head.m_position = expected;
-  return head;
 }

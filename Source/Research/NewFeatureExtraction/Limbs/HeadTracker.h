@@ -10,7 +10,7 @@
 #include "Research/NewFeatureExtraction/Settings/HeadTrackerSettings.h"
 
 // Follows the head of the last chosen pose into this frame by fitting an ellipse to its outline. Where that fails it
-// offers the old head or the one that the torso suggests.
+// offers the head that the torso suggests.
 class HeadTracker {
 public:
   // Without "useTrackedCandidates" it only tells when the head is lost.
@@ -22,18 +22,12 @@ public:
                      const BodyLabels& labels, HeadVisibility& visibility, std::vector<HeadCandidate>& heads);
 
 private:
-  enum class Fallback { None, PoseHead, ExpectedHead };
-
   std::optional<HeadCandidate> Follow(const TrackerFrame& frame, const PoseCandidate& previous,
                                       const MotionModel& motion, const BodyLabels& labels,
                                       const HeadVisibility& visibility) const;
-  void UpdateVisibility(bool found, HeadVisibility& visibility);
-  HeadCandidate ChooseFallback(const TrackerFrame& frame, const PoseCandidate& previous,
-                               const HeadVisibility& visibility);
 
   HeadTrackerSettings m_settings;
   bool m_bUseTrackedCandidates;
 
-  Fallback m_nLastFallback = Fallback::None;
-  int m_nLostFrames = 0;
+  bool m_bHasGuessed = false;  // in any frame so far
 };

@@ -6,8 +6,6 @@
 // Whether the head can be seen, kept from frame to frame. The head tracker says when it is lost; only a head that is
 // detected anew above the torso takes that back.
 struct HeadVisibility {
-  static constexpr int LostFramesLimit = 1;
-
   bool cutByTop = false;  // at the upper edge of the picture
   bool lostAfterCut = false;
   bool lostTooLong = false;
