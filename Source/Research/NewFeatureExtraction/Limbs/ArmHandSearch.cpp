@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <ranges>
 
 #include "SensorUtilities/Frames/Projection.h"
 
@@ -43,6 +42,20 @@ bool IsHandFree(const ArmInput& input, const XnPoint3D& hand) {
   return contacts <= MaxContactsOfFreeHand;
 }
 
+// Nothing for a forearm without points or length.
+std::optional<ForearmExtent> MeasureForearm(const ArmPoints& points, const Line3D<float>& axis) {
+  constexpr float MinLengthMm = 1e-8f;
+  float lowest = std::numeric_limits<float>::max(), highest = -lowest;
+  for (const ArmPixel& pixel : points.pixels) {
+    if (!pixel.onForearm) continue;
+    const float place = axis.Project(ToFloat(pixel.rounded));
+    lowest = std::min(lowest, place);
+    highest = std::max(highest, place);
+  }
+  if (highest < lowest || highest - lowest < MinLengthMm) return std::nullopt;
+  return ForearmExtent{lowest, highest};
+}
+
 }  // namespace
 
 std::optional<XnPoint3D> ArmHandSearch::TrackHand(const ArmInput& input) {
@@ -63,35 +76,39 @@ std::optional<XnPoint3D> ArmHandSearch::TrackHandByMeanShift(const ArmInput& inp
   return hand;
 }
 
-// Cuts the forearm into slices and takes the middle of the one from which on there is a hand's area up to the tip.
+// The middle of the slice of the forearm from which on there is a hand's area up to the tip.
 std::optional<XnPoint3D> ArmHandSearch::ApproximateHand(const ArmInput& input) {
   const Line3D<float> axis{input.arm.previous.end, input.arm.previous.lowerLine.direction};
-  auto forearm = input.points.pixels | std::views::filter(&ArmPixel::onForearm);
+  const std::optional<ForearmExtent> extent = MeasureForearm(input.points, axis);
+  if (!extent) return std::nullopt;
+  CutIntoSlices(input.points, axis, *extent, input.settings.approximateHandBinSize);
 
-  float lowest = std::numeric_limits<float>::max(), highest = -lowest;
-  for (const ArmPixel& pixel : forearm) {
-    const float place = axis.Project(ToFloat(pixel.rounded));
-    lowest = std::min(lowest, place), highest = std::max(highest, place);
-  }
-  if (highest < lowest || highest - lowest < 1e-8f) return std::nullopt;
-
-  const float binSize = input.settings.approximateHandBinSize;
-  const int binCount = std::max(1, Truncate(std::ceil((highest - lowest) / binSize)));
-  const float start = lowest - (binSize * static_cast<float>(binCount) - (highest - lowest)) / 2;
-  m_bins.assign(binCount, {});
-  for (const ArmPixel& pixel : forearm) {
-    const XnPoint3D point = ToFloat(pixel.rounded);
-    Bin& bin = m_bins[std::clamp(Truncate((axis.Project(point) - start) / binSize), 0, binCount - 1)];
-    bin.sum += point, ++bin.count;
-  }
-
-  const float pixelSize = input.level.converter->PixelSizeFactor() * axis.GetPoint(highest).Z;
+  const float pixelSize = input.level.converter->PixelSizeFactor() * axis.GetPoint(extent->highest).Z;
   if (pixelSize == 0) return std::nullopt;
-  const float minCount = input.settings.approximateHandMinAreaRW / (pixelSize * pixelSize);
+  return MeanOfHandSlice(input.settings.approximateHandMinAreaRW / (pixelSize * pixelSize));
+}
+
+// The slices reach equally far beyond both ends of the forearm.
+void ArmHandSearch::CutIntoSlices(const ArmPoints& points, const Line3D<float>& axis, const ForearmExtent& extent,
+                                  float sliceSize) {
+  const float length = extent.highest - extent.lowest;
+  const int count = std::max(1, Truncate(std::ceil(length / sliceSize)));
+  const float start = extent.lowest - (sliceSize * static_cast<float>(count) - length) / 2;
+  m_slices.assign(count, {});
+  for (const ArmPixel& pixel : points.pixels) {
+    if (!pixel.onForearm) continue;
+    const XnPoint3D point = ToFloat(pixel.rounded);
+    Slice& slice = m_slices[std::clamp(Truncate((axis.Project(point) - start) / sliceSize), 0, count - 1)];
+    slice.sum += point;
+    ++slice.count;
+  }
+}
+
+std::optional<XnPoint3D> ArmHandSearch::MeanOfHandSlice(float minCount) const {
   float count = 0;
-  for (const Bin& bin : m_bins | std::views::reverse) {
-    count += bin.count;
-    if (count >= minCount) return bin.count > 0 ? std::optional(bin.sum / bin.count) : std::nullopt;
+  for (auto slice = m_slices.rbegin(); slice != m_slices.rend(); ++slice) {
+    count += slice->count;
+    if (count >= minCount) return slice->count > 0 ? std::optional(slice->sum / slice->count) : std::nullopt;
   }
   return std::nullopt;
 }

@@ -1,7 +1,6 @@
 #include "Research/NewFeatureExtraction/Limbs/FootAndKneeTracker.h"
 
 #include <algorithm>
-#include <ranges>
 
 #include "Research/NewFeatureExtraction/Limbs/FootAndKneeChecks.h"
 #include "SensorUtilities/Frames/Projection.h"
@@ -23,7 +22,9 @@ public:
   void Add(const Vector3DFP& pointQ4, int64_t weight) {
     const Vector3DFP point = RoundShift(pointQ4, LegPointBits);
     m_nWeight += weight;
-    m_nX += Reduced(point.X * weight), m_nY += Reduced(point.Y * weight), m_nZ += Reduced(point.Z * weight);
+    m_nX += Reduced(point.X * weight);
+    m_nY += Reduced(point.Y * weight);
+    m_nZ += Reduced(point.Z * weight);
   }
   std::optional<XnPoint3D> Result() const {
     const int64_t weight = Reduced(m_nWeight);
@@ -39,20 +40,22 @@ private:
   int64_t m_nWeight = 0, m_nX = 0, m_nY = 0, m_nZ = 0;
 };
 
+int32_t SquaredTrackingDistance(const LegInput& input) {
+  return ToFixedPoint(Square(input.settings.trackingDistanceRW), 0);
+}
+
 // Tells the points within the tracking distance of a joint's path.
 class NearPath {
 public:
   NearPath(const LegInput& input, const Segment3D& path)
-      : m_pathQ4(ToLegPoint(path.start), ToLegPoint(path.end), LegPointBits), m_nLimit(SquaredReach(input)) {}
+      : m_pathQ4(ToLegPoint(path.start), ToLegPoint(path.end), LegPointBits),
+        m_nSquaredDistance(SquaredTrackingDistance(input)) {}
 
-  static int32_t SquaredReach(const LegInput& input) {
-    return ToFixedPoint(Square(input.settings.trackingDistanceRW), 0);
-  }
-  bool operator()(const Vector3DFP& pointQ4) const { return m_pathQ4.DistanceSquared(pointQ4) <= m_nLimit; }
+  bool operator()(const Vector3DFP& pointQ4) const { return m_pathQ4.DistanceSquared(pointQ4) <= m_nSquaredDistance; }
 
 private:
   FixedPointSegment m_pathQ4;
-  int32_t m_nLimit;
+  int32_t m_nSquaredDistance;
 };
 
 enum class LegPixelKind { Labelled, LabelledOrUnknown };
@@ -102,15 +105,16 @@ std::optional<XnPoint3D> FootAndKneeTracker::FindApproximateTip(const LegInput& 
   return MeanOfLastRun(Truncate(minAreaMm2 / pixelAreaMm2));
 }
 
-// Of the last bins without a gap between them that hold enough points; failing that, of those at the very start.
+// The mean of the points in the last bins that hold enough of them without a gap between; failing that, of those at the
+// very start.
 std::optional<XnPoint3D> FootAndKneeTracker::MeanOfLastRun(int minCount) const {
   Bin run;
-  for (const Bin& bin : m_histogram | std::views::reverse) {
-    if (bin.count == 0) {
+  for (auto bin = m_histogram.rbegin(); bin != m_histogram.rend(); ++bin) {
+    if (bin->count == 0) {
       run = {};
       continue;
     }
-    run.Add(bin);
+    run.Add(*bin);
     if (run.count >= minCount) break;
   }
   if (run.count == 0) return std::nullopt;
@@ -147,7 +151,8 @@ std::optional<XnPoint3D> FootAndKneeTracker::TrackKnee(const LegInput& input, co
   const LegTrackerSettings& settings = input.settings;
   const XnVector3D normal = Normalize3(Cross(leg.previous.end - leg.previous.root, leg.bendAxis));
   const Line3D<float> axis{leg.previous.middle, normal};
-  const auto isNearAxis = [axisQ4 = ToLegLine(axis), limit = NearPath::SquaredReach(input)](const Vector3DFP& pointQ4) {
+  const auto isNearAxis = [axisQ4 = ToLegLine(axis),
+                           limit = SquaredTrackingDistance(input)](const Vector3DFP& pointQ4) {
     return pointQ4.Z != 0 && SquaredLength(RoundShift(pointQ4 - axisQ4.ClosestPoint(pointQ4), LegPointBits)) <= limit;
   };
   const auto approximate = FindApproximateTip(input, side, axis, settings.kneeTrackingBinSize,

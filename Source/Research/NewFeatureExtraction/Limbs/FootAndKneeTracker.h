@@ -21,6 +21,7 @@ public:
                                      const SkeletonPose& previous, const TorsoModel& torsoModel);
 
 private:
+  // The points whose places along the direction fall into one bin.
   struct Bin {
     int count = 0;
     int64_t xQ4 = 0, yQ4 = 0, zQ4 = 0;  // sums

@@ -1,7 +1,6 @@
 #include "Research/NewFeatureExtraction/Limbs/LegFitting.h"
 
 #include <algorithm>
-#include <ranges>
 #include <span>
 
 #include "Research/NewFeatureExtraction/Limbs/LabelProbes.h"
@@ -35,7 +34,7 @@ Line3D<float> PointingLike(const Line3D<float>& line, const Line3D<float>& model
   return {line.origin, Dot(line.direction, model.direction) < 0 ? -line.direction : line.direction};
 }
 
-// A point's place along a line, from an offset that has lost all its fraction bits, or two of them.
+// These give a point's place along a line, from an offset that has lost all its fraction bits, or two of them.
 int32_t PlaceMm(const Line3DFP& line, const Vector3DFP& pointQ4) {
   return line.ProjectOnDirection(RoundShift(pointQ4 - line.origin, LegPointBits));
 }
@@ -43,9 +42,12 @@ int64_t PlaceQ16(const Line3DFP& line, const Vector3DFP& pointQ4) {
   return Dot(RoundShift(pointQ4 - line.origin, 2), line.direction);
 }
 
-// Of at least one point.
+// The place of the last point along a line. There must be at least one.
 int32_t LastPlaceQ4(const Line3DFP& line, PointsQ4 points) {
-  return std::ranges::max(points | std::views::transform([&](const Vector3DFP& point) { return line.Project(point); }));
+  int32_t last = line.Project(points.front());
+  for (const Vector3DFP& point : points)
+    last = std::max(last, line.Project(point));
+  return last;
 }
 
 // The axis of the shank's pixels without those of the foot, if they are clearly oblong.
@@ -71,8 +73,13 @@ std::optional<Line3D<float>> FitSegment(PointsQ4 samples, const std::optional<Xn
   if (samples.size() < MinSegmentSamples) return std::nullopt;
   const LineFitAccumulator moments = MomentsOf(samples);
   const Line3D<float> line = PointingLike(through ? moments.FitLineThrough(*through) : moments.FitLine(), previous);
-  const auto place = [lineQ4 = ToLegLine(line)](const Vector3DFP& sample) { return PlaceMm(lineQ4, sample); };
-  const auto [first, last] = std::ranges::minmax(samples | std::views::transform(place));
+  const Line3DFP lineQ4 = ToLegLine(line);
+  int32_t first = PlaceMm(lineQ4, samples.front()), last = first;
+  for (const Vector3DFP& sample : samples) {
+    const int32_t place = PlaceMm(lineQ4, sample);
+    first = std::min(first, place);
+    last = std::max(last, place);
+  }
   const int64_t length = last - first;
   if (length * length < ToFixedPoint(Square(minLength), 0)) return std::nullopt;
   return line;
@@ -103,7 +110,7 @@ void LegFitting::FitLegSegments(const LegInput& input, const TrackedLeg& leg, Le
                                   leg.previous.lowerLine, input.body.lowerLegLength * fraction);
 }
 
-// To the nearer half of the previous leg; none from above the hip.
+// Each sample goes to the nearer half of the previous leg. Those above the hip are left out.
 void LegFitting::AssignSamples(const LegInput& input, const PreviousLimb& previous, const LegEvidence& evidence) {
   const FixedPointSegment thigh(ToLegPoint(previous.root), ToLegPoint(previous.middle), LegPointBits);
   const FixedPointSegment shank(ToLegPoint(previous.middle), ToLegPoint(previous.end), LegPointBits);
@@ -136,7 +143,9 @@ void LegFitting::TrimFoot(const LegInput& input, const TrackedLeg& leg, const Le
     const auto placeQ4 = [fromKnee = ToLegLine(leg.previous.lowerLine)](const Vector3DFP& sample) {
       return RoundShift(PlaceQ16(fromKnee, sample), 16 - LegPointBits);
     };
-    const int32_t endQ4 = std::ranges::max(m_shankSamplesQ4 | std::views::transform(placeQ4));
+    int32_t endQ4 = placeQ4(m_shankSamplesQ4.front());
+    for (const Vector3DFP& sample : m_shankSamplesQ4)
+      endQ4 = std::max(endQ4, placeQ4(sample));
     const int32_t ankleQ4 = std::max(endQ4 - ToFixedPoint(FootFraction * shankLength, LegPointBits),
                                      RoundShift(ToFixedPoint(shankLength, LegPointBits), 1));
     std::erase_if(m_shankSamplesQ4, [&](const Vector3DFP& sample) { return placeQ4(sample) > ankleQ4; });
