@@ -74,6 +74,30 @@ HeadRay CastRay(const UserPixelTest& picture, const Rect2D& bounds, RayStepState
   return {true, Truncate(ray.referencePoint), depthSum / samples};
 }
 
+// Sums over the ends of the rays, each by its weight. R is the squared distance from the picture's corner once the
+// picture is stretched sideways, so that a head is a circle.
+struct CircleSums {
+  static constexpr double Stretch = 1 / WidthPerHeight;
+
+  double total = 0;
+  double x = 0, y = 0, r = 0;
+  double xx = 0, xy = 0, yy = 0;
+  double xr = 0, yr = 0;
+
+  void Add(const Pixel& end, double weight) {
+    const double endX = end.x, endY = end.y, endR = Stretch * Stretch * endX * endX + endY * endY;
+    total += weight;
+    x += weight * endX;
+    y += weight * endY;
+    r += weight * endR;
+    xx += weight * endX * endX;
+    xy += weight * endX * endY;
+    yy += weight * endY * endY;
+    xr += weight * endX * endR;
+    yr += weight * endY * endR;
+  }
+};
+
 std::optional<int> MeanDepth(const HeadRays& rays) {
   int sum = 0, count = 0;
   for (const HeadRay& ray : rays)
@@ -100,33 +124,28 @@ HeadRays CastHeadRays(const UserPixelTest& picture, const Rect2D& bounds, ImageP
   return rays;
 }
 
-// The least-squares circle of the picture stretched sideways.
+// The algebraic circle fit: it makes the squared distances of the ends from the center as equal as possible, which is a
+// linear problem.
 std::optional<Ellipse2D> FitHeadEllipse(const HeadRays& rays) {
   if (std::ranges::count_if(rays, &HeadRay::ok) < MinRayCount) return std::nullopt;
 
-  // Sums of whole numbers, so that ends on one line give a determinant of exactly 0.
-  constexpr double Stretch = 1 / WidthPerHeight;
-  double total = 0, sumX = 0, sumY = 0, sumXX = 0, sumXY = 0, sumYY = 0, sumR = 0, sumXR = 0, sumYR = 0;
-  for (int i = 0; i < HeadRayCount; ++i) {
-    if (!rays[i].ok) continue;
-    const double weight = i > HeadRayCount / 2 ? UpwardRayWeight : 1;
-    const double x = rays[i].end.x, y = rays[i].end.y, squaredRadius = Stretch * Stretch * x * x + y * y;
-    total += weight;
-    sumX += weight * x;
-    sumY += weight * y;
-    sumXX += weight * x * x, sumXY += weight * x * y, sumYY += weight * y * y;
-    sumR += weight * squaredRadius;
-    sumXR += weight * x * squaredRadius;
-    sumYR += weight * y * squaredRadius;
-  }
-  const double xx = sumXX * total - sumX * sumX, xy = sumXY * total - sumX * sumY, yy = sumYY * total - sumY * sumY;
-  const double xr = sumXR * total - sumX * sumR, yr = sumYR * total - sumY * sumR;
+  CircleSums sums;
+  for (int i = 0; i < HeadRayCount; ++i)
+    if (rays[i].ok) sums.Add(rays[i].end, i > HeadRayCount / 2 ? UpwardRayWeight : 1);
+
+  // Of whole numbers, so that ends on one line give a determinant of exactly 0.
+  const double xx = sums.xx * sums.total - sums.x * sums.x;
+  const double xy = sums.xy * sums.total - sums.x * sums.y;
+  const double yy = sums.yy * sums.total - sums.y * sums.y;
   if (xx * yy == xy * xy) return std::nullopt;
+  const double xr = sums.xr * sums.total - sums.x * sums.r;
+  const double yr = sums.yr * sums.total - sums.y * sums.r;
 
   const double determinant = 2 * (xx * yy - xy * xy);
-  const double centerX = (xr * yy - yr * xy) / determinant / Stretch, centerY = (yr * xx - xr * xy) / determinant;
-  const double squaredRadius =
-      centerX * centerX + centerY * centerY + (sumR - 2 * (centerX * Stretch * sumX + centerY * sumY)) / total;
+  const double centerX = (xr * yy - yr * xy) / determinant / CircleSums::Stretch;
+  const double centerY = (yr * xx - xr * xy) / determinant;
+  const double squaredRadius = centerX * centerX + centerY * centerY +
+                               (sums.r - 2 * (centerX * CircleSums::Stretch * sums.x + centerY * sums.y)) / sums.total;
   const double radius = std::sqrt(std::max(squaredRadius, 0.0));
   return Ellipse2D{.center = {static_cast<float>(centerX * WidthPerHeight), static_cast<float>(centerY)},
                    .majorAxis = {0, 1},
