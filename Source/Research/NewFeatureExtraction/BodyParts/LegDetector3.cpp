@@ -24,6 +24,20 @@ LimbSegment BoneBeside(const LimbSegment& outline) {
   return end.Y >= start.Y ? LimbSegment(end, start) : LimbSegment(start, end);
 }
 
+// The column in which one side of a user ends, from where it was in the row above. Nothing where that is an edge of the
+// picture. Outwards is -1 on the left side and 1 on the right.
+std::optional<int> FollowOutline(ConstMap labels, int userId, int x, int y, int outwards) {
+  const auto edge = [&](int direction) { return direction < 0 ? 0 : labels.Width() - 1; };
+  if (labels(x, y) == userId) {
+    while (x != edge(outwards) && labels(x + outwards, y) == userId)
+      x += outwards;
+    return x == edge(outwards) ? std::nullopt : std::optional(x);
+  }
+  while (x != edge(-outwards) && labels(x, y) != userId)
+    x -= outwards;
+  return x == edge(-outwards) ? std::nullopt : std::optional(x);
+}
+
 // The search for one side's leg. Of equally good ones the first stays.
 class LegSearch {
 public:
@@ -161,24 +175,13 @@ PerSide<std::optional<LimbCandidateInfo>> LegDetector3::Detect(const TrackerFram
   return legs;
 }
 
-// Row by row from where the outline was in the row above, until it meets an edge of the picture.
+// Goes down from the pelvis, until the outline meets an edge of the picture.
 void LegDetector3::MarkOutline(const Contours& contours, int userId, Pixel pelvis, int side) {
   m_isOnOutline.assign(contours.segments.size(), false);
-  const ConstMap labels = contours.labels;
-  const int outwards = side == LeftSide ? -1 : 1;
-  const int outerEdge = side == LeftSide ? 0 : labels.Width() - 1, innerEdge = labels.Width() - 1 - outerEdge;
-
-  int x = pelvis.x;
-  for (int y = pelvis.y; y < labels.Height(); ++y) {
-    if (labels(x, y) == userId) {
-      while (x != outerEdge && labels(x + outwards, y) == userId)
-        x += outwards;
-      if (x == outerEdge) return;
-    } else {
-      while (x != innerEdge && labels(x, y) != userId)
-        x -= outwards;
-      if (x == innerEdge) return;
-    }
-    if (const int segment = contours.SegmentAt(x, y); segment != ContourSegment::None) m_isOnOutline[segment] = true;
+  std::optional<int> x = pelvis.x;
+  for (int y = pelvis.y; y < contours.labels.Height(); ++y) {
+    x = FollowOutline(contours.labels, userId, *x, y, side == LeftSide ? -1 : 1);
+    if (!x) return;
+    if (const int segment = contours.SegmentAt(*x, y); segment != ContourSegment::None) m_isOnOutline[segment] = true;
   }
 }
