@@ -2,23 +2,19 @@
 //
 //   MakeJointLimits Config
 
-#include <filesystem>
-#include <fstream>
 #include <iostream>
+#include <sstream>
 #include <string>
 
 #include "Research/NewFeatureExtraction/BodyParts/JointRanges.h"
+#include "SensorUtilities/Files/ReplaceFile.h"
 
 namespace {
 
 bool Save(const JointLimitTable& table, const std::string& path) {
-  const std::string draft = path + ".new";
-  std::ofstream file(draft, std::ios::binary);
-  table.Write(file);
-  file.close();
-  std::error_code error;
-  if (file) std::filesystem::rename(draft, path, error);
-  if (file && !error) return true;
+  std::ostringstream bytes;
+  table.Write(bytes);
+  if (ReplaceFile(path, bytes.str()) == XN_STATUS_OK) return true;
   std::cerr << "Could not write " << path << '\n';
   return false;
 }
