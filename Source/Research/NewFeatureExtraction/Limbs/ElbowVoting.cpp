@@ -74,6 +74,7 @@ XnVector3D ExpectedForearmDirection(const ArmInput& input, const std::optional<A
   return Normalize3(before + trust * (forearm->line.direction - before));
 }
 
+// Gathers the votes for one elbow, and answers their mean.
 class ElbowBallot {
 public:
   ElbowBallot(const TrackedArm& arm, const XnPoint3D& hand, const XnVector3D& forearmDirection)
@@ -118,7 +119,9 @@ private:
     return AngleWeightQ12(DivideRounded(Dot(m_hand - elbow, m_directionQ12), std::max(forearmLength, 1)));
   }
   void Add(const Vector3DFP& elbow, int64_t weight) {
-    m_nSumX += weight * elbow.X, m_nSumY += weight * elbow.Y, m_nSumZ += weight * elbow.Z;
+    m_nSumX += weight * elbow.X;
+    m_nSumY += weight * elbow.Y;
+    m_nSumZ += weight * elbow.Z;
     m_nTotal += weight;
   }
 

@@ -29,7 +29,7 @@ class EdgeScan {
 public:
   EdgeScan(const LegInput& input, const EdgeDistances& distances, const PerSide<const LegOutline*>& outlines,
            PerSide<LegEvidence>& legs)
-      : m_scene(input),
+      : m_input(input),
         m_distances(distances),
         m_outlines(outlines),
         m_legs(legs),
@@ -56,9 +56,9 @@ private:
   static constexpr bool AlongRows = Kind == ScanKind::Rows;
 
   Pixel At(int position) const { return AlongRows ? Pixel{position, m_nLine} : Pixel{m_nLine, position}; }
-  int Depth(int position) const { return m_scene.level.depth(At(position).x, At(position).y); }
+  int Depth(int position) const { return m_input.level.depth(At(position).x, At(position).y); }
   int ToPixels(int64_t lengthMm, int depth) const {
-    const WorldPointConverter& converter = m_scene.Converter();
+    const WorldPointConverter& converter = m_input.Converter();
     return RoundShift(lengthMm * converter.PixelsPerMmQ14(converter.ClampDepth(depth)),
                       WorldPointConverter::PixelsPerMmBits);
   }
@@ -66,10 +66,10 @@ private:
   // The leg whose previous outline is nearest, if the pixel's label agrees.
   int ClassifyEdgePoint(int position, int depth, int sign) const {
     const Pixel pixel = At(position);
-    const BodyLabel label = m_scene.labels.At(pixel.x, pixel.y);
-    if (!(IsLegLabel(label) || label == BodyLabel::Unknown) || !m_scene.IsUser(pixel.x, pixel.y)) return NoSide;
+    const BodyLabel label = m_input.labels.At(pixel.x, pixel.y);
+    if (!(IsLegLabel(label) || label == BodyLabel::Unknown) || !m_input.IsUser(pixel.x, pixel.y)) return NoSide;
 
-    const Vector3DFP pointQ4 = m_scene.PointQ4(pixel.x, pixel.y, depth);
+    const Vector3DFP pointQ4 = m_input.PointQ4(pixel.x, pixel.y, depth);
     const Pixel outwards = AlongRows ? Pixel{sign, 0} : Pixel{0, sign};
     const auto distanceTo = [&](int side) {
       return m_outlines[side] ? m_outlines[side]->DistanceToEdge(pixel, pointQ4, outwards) : LegOutline::NoDistance;
@@ -105,28 +105,28 @@ private:
   }
 
   void AddEdgeSample(int side, int position, int depth) {
-    m_legs[side].edgeSamplesQ4.push_back(m_scene.PointQ4(At(position).x, At(position).y, depth));
+    m_legs[side].edgeSamplesQ4.push_back(m_input.PointQ4(At(position).x, At(position).y, depth));
   }
 
   // The pixel is the user's, and his surface goes on to both sides of the line.
   bool IsWellInside(int position) const {
     const Pixel pixel = At(position);
-    if (!m_scene.IsUser(pixel.x, pixel.y)) return false;
-    const int maxRunAtEdge = m_scene.labels.resolution == QQQVGA ? 1 : 2;
+    if (!m_input.IsUser(pixel.x, pixel.y)) return false;
+    const int maxRunAtEdge = m_input.labels.resolution == QQQVGA ? 1 : 2;
     const int before = RunLength(AlongRows ? m_distances.upDistance : m_distances.leftDistance, pixel);
     const int after = RunLength(AlongRows ? m_distances.downDistance : m_distances.rightDistance, pixel);
-    const int lastLine = (AlongRows ? m_scene.level.depth.Height() : m_scene.level.depth.Width()) - 1;
+    const int lastLine = (AlongRows ? m_input.level.depth.Height() : m_input.level.depth.Width()) - 1;
     return before > maxRunAtEdge && (after > maxRunAtEdge || m_nLine + after >= lastLine);
   }
 
   // In the tracker's pixels. A run that is not known stays very long.
   int RunLength(const Array2D<int32_t>& runs, const Pixel& pixel) const {
-    const int finerBy = m_distances.resolution - m_scene.labels.resolution;
+    const int finerBy = m_distances.resolution - m_input.labels.resolution;
     return finerBy >= 0 ? runs(pixel.x << finerBy, pixel.y << finerBy) >> finerBy
                         : runs(pixel.x >> -finerBy, pixel.y >> -finerBy) << -finerBy;
   }
 
-  const LegInput& m_scene;
+  const LegInput& m_input;
   const EdgeDistances& m_distances;
   const PerSide<const LegOutline*>& m_outlines;
   PerSide<LegEvidence>& m_legs;
