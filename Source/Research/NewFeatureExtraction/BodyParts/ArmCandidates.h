@@ -20,6 +20,7 @@ public:
                                                const JointLimitTable& shoulderLimits);
 
 private:
+  // What an arm must fit to.
   struct Torso {
     const SkeletonPose& pose;
     const BodyParameters& body;

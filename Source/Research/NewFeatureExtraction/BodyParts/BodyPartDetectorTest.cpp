@@ -37,7 +37,8 @@ Simulation::Person InPsi(float x = 0, float z = 3000) {
   return Simulation::Person(x, z).Take(Simulation::Psi(), 30);
 }
 
-// Not from every place: toes that begin more than 100 mm before the shin cut its line off, and that foot is missed.
+// This does not hold in every place: toes that begin more than 100 mm before the shin cut its line off, and that foot
+// is missed.
 TEST(BodyPartDetectorTest, FindsHeadHandsAndFeetWhereTheyAre) {
   const struct {
     float x, z;

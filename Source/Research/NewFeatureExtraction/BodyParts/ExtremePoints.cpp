@@ -21,7 +21,8 @@ std::optional<Ellipse2D> FitBlobEllipse(const RayFan& fan, ImagePoint center) {
   return ellipse;
 }
 
-// Along the major axis, to the half of the ellipse in which the smaller share of the rays run on into the body.
+// The direction along the major axis to the half of the ellipse in which the smaller share of the rays run on into the
+// body.
 ImagePoint AwayFromBody(const Ellipse2D& ellipse, const RayFan& fan, ImagePoint fanCenter) {
   struct Half {
     int rays = 0, intoBody = 0;

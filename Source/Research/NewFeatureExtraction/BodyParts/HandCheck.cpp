@@ -69,7 +69,7 @@ std::optional<XnPoint3D> FindForearmBetweenRays(const BodyPartDetectorSettings& 
   return {};
 }
 
-// From the forearm to the hand.
+// The direction in which the forearm leads to the hand.
 std::optional<XnVector3D> FindHandDirection(const BodyPartDetectorSettings& settings, const DetectorView& view,
                                             const ExtremePointInfo& blob, const RayFan& fan, float lowerArmLength) {
   const bool isClosedAllRound = std::ranges::all_of(fan, &RayResult::IsStopped);
@@ -85,7 +85,7 @@ bool IsForearmAlongViewRay(const XnPoint3D& elbow, const XnPoint3D& hand, float 
   return SquaredLength(Cross(Midpoint(elbow, hand), hand)) < radius * radius;
 }
 
-// By a cubic that is within 0.01 of the arc tangent. Just above direction 0 the answer is still the last ray.
+// The arc tangent is that of a cubic, good to 0.01. Just above direction 0 the answer is still the last ray.
 int NearestRay(ImagePoint direction) {
   constexpr float Pi = std::numbers::pi_v<float>;
   const float x = direction.x, y = std::abs(direction.y) + 1e-10f;

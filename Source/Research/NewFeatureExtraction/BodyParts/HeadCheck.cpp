@@ -22,7 +22,7 @@ constexpr float ChestProbeSpacing = 0.1f;
 constexpr int MinLongRays = RayCount / 5;
 constexpr int LongRayTenths = 4;
 
-// From where the open rays of the tip end to the blob's center.
+// The direction to the blob's center from where the open rays of the tip end, on the mean.
 std::optional<XnVector3D> FindNeckDirection(const DetectorView& view, const ExtremePointInfo& blob) {
   XnVector3D sum{0, 0, 0};
   int count = 0;
@@ -143,8 +143,8 @@ private:
   float m_fMinChestWidth;  // mm
 };
 
-// By the upper half of a fan: the user ends within a head's radius everywhere, and not much later in one direction
-// than in all others.
+// In the upper half of a fan the user ends within a head's radius everywhere, and not much later in one direction than
+// in all others.
 bool IsRoundOnTop(const DetectorView& view, const XnPoint3D& head, float maxRadiusMm) {
   const ImagePoint center = view.converter.Project(head);
   const Pixel centerQ12 = ToFixedPoint(center, RayFractionBits);

@@ -57,6 +57,6 @@ struct JointLimits {
   JointLimitTable shoulder;
   JointLimitTable hip;
 
-  // From "s.dat" and "h.dat". Says on the error stream why it fails.
+  // Reads "s.dat" and "h.dat". Says on the error stream why it fails.
   static std::optional<JointLimits> Load(const std::string& dataDirectory);
 };

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The right side of a torso that is not turned.
+// What a shoulder or hip can do, on the right side of a torso that is not turned.
 struct JointRange {
   XnVector3D rest;              // the upper half of the limb
   XnVector3D second;            // where it swings at a bearing of 90 degrees; at 0 it swings forward

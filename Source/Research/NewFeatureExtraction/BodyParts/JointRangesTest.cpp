@@ -27,7 +27,7 @@ TEST(JointRangesTest, TheShippedFilesAreUpToDate) {
   EXPECT_LE(CountDifferences(made.hip, ShippedJointLimits().hip), MaxCells);
 }
 
-// Of a right limb. What is possible is so for any limb; what is not, not even for a tracked one.
+// How a right limb is held. What is possible is so for any limb; what is not, not even for a tracked one.
 struct RangeCase {
   const char* name;
   XnVector3D upper, lower;

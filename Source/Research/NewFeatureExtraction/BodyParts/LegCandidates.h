@@ -28,6 +28,7 @@ public:
                                                const JointLimitTable& hipLimits);
 
 private:
+  // What a leg must fit to.
   struct Torso {
     const SkeletonPose& pose;
     bool trusted;

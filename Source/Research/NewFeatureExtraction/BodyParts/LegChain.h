@@ -12,6 +12,7 @@ class LegChain {
 public:
   static constexpr int PointBits = 8;
 
+  // Where the line is cut between two feet.
   struct Gap {
     int32_t splitQ4;    // a place along the line; points up to it are the first foot
     int widthMm;        // between the nearest points of the two feet
@@ -24,7 +25,7 @@ public:
   void AddPoint(const Vector3DFP& pointQ8);
   int Count() const { return static_cast<int>(m_pointsQ8.size()); }
 
-  // After the last point, and before all that follows. The line is turned to agree with the given direction.
+  // To be called after the last point, and before all that follows. The line is turned to agree with the direction.
   void FitLine(const XnVector3D& rightwards);
 
   // The longest stretch of the line without points.

@@ -89,7 +89,7 @@ void LegDetector2::Detect(const TrackerFrame& frame, const SkeletonPose& pose, b
       legs[side][*uncrossed[side]].footIndex = *uncrossed[OtherSide(side)];
 }
 
-// For a user who is not seen below his hips.
+// Takes the legs of a user who is not seen below his hips to hang straight down.
 void LegDetector2::AddHangingLegs(const TrackerFrame& frame, const SkeletonPose& pose,
                                   PerSide<LegCandidateInfoArray>& legs) const {
   for (const int side : BothSides) {
@@ -100,7 +100,8 @@ void LegDetector2::AddHangingLegs(const TrackerFrame& frame, const SkeletonPose&
   }
 }
 
-// Only what hangs below the pelvis: from there down a span of columns grows with the user's pixels, and never narrows.
+// Takes only what hangs below the pelvis: from there down a span of columns grows with the user's pixels, and never
+// narrows.
 void LegDetector2::CollectBand(const TrackerFrame& frame, Pixel pelvis, int top, int bottom) {
   const MultiResLevel& level = frame.levels[Level];
   const auto isUser = [&](int x, int y) { return level.labels.ValueOrZero(x, y) == frame.user.id; };

@@ -62,7 +62,7 @@ public:
   const std::optional<LimbCandidateInfo>& Best() const { return m_best; }
 
 private:
-  // Only for a leg that shows no shin.
+  // This is only for a leg that shows no shin.
   void TryAsThigh(const LimbSegment& bone) {
     if (bone.Line().DistanceToPoint(m_hip) > MaxHipToThighLineMm) return;
     const XnPoint3D knee = bone.GetPoint(bone.Project(m_hip) + m_fThighMm);
@@ -111,7 +111,7 @@ private:
     return m_hipLimits.IsAllowed(ComputeLegAnglesOfJoints(m_torso, m_hip, knee, foot, m_nSide, false), false);
   }
 
-  // All of it is in the user, behind something else, or out of the picture.
+  // Whether all of it is in the user, behind something else, or out of the picture.
   bool CheckSegmentAgainstDepth(const XnPoint3D& from, const XnPoint3D& to) const {
     for (const float share : {0.0f, 0.25f, 0.5f, 0.75f, 1.0f}) {
       const XnPoint3D sample = from + (to - from) * share;

@@ -24,6 +24,7 @@ bool AreTrackedLegsCrossed(const TrackedLegs& legs, const Frame3D& torso, const 
          SegmentToSegmentDistance({left.root, left.middle}, {right.root, right.middle}) <= limit;
 }
 
+// What a row of samples along a thigh or shin has met.
 struct SegmentSamples {
   bool onUser = false;  // as far as it lies in the picture, and some of it does
   bool continuous = true;

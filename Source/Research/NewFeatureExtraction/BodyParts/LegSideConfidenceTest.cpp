@@ -39,7 +39,7 @@ protected:
     labels.coarse.map.Fill({40, 0, 79, 59}, BodyLabel::RULeg);
   }
 
-  // Then each leg fits either hip.
+  // Puts both hips in one place, so that each leg fits either.
   void JoinHips() {
     legs[LeftSide].root = legs[RightSide].root =
         Midpoint(legs[LeftSide].root, legs[RightSide].root) + XnVector3D{0, 60, 0};

@@ -22,7 +22,7 @@ constexpr float FoldedLegDeg = 5;
 constexpr int32_t UpperPoleQ12 = -4289;  // -60 degrees
 constexpr int32_t LowerPoleQ12 = 5719;   // 80 degrees
 
-// Not quite of the same length.
+// The result is not quite as long as the vector.
 Vector3DFP SomePerpendicular(const Vector3DFP& v) {
   const int32_t x = std::abs(v.X), y = std::abs(v.Y), z = std::abs(v.Z);
   if (x < y && x < z) return {0, v.Z, -v.Y};
@@ -60,7 +60,7 @@ int32_t WrappedQ12(int32_t angle) {
   return ((angle + PiQ12) % (2 * PiQ12) + 2 * PiQ12) % (2 * PiQ12) - PiQ12;
 }
 
-// Of an arc tangent.
+// The angle is that of an arc tangent, and so pi at most.
 float Wrapped(float angle) {
   return angle >= std::numbers::pi_v<float> ? -angle : angle;
 }

@@ -31,6 +31,6 @@ LimbAngles<int32_t> ComputeArmAnglesFixedPoint(const Frame3DFP& torso, const Vec
 // Radians, from two unit vectors. A tracked leg counts as straight for longer.
 LimbAngles<float> ComputeLegAngles(const Frame3D& torso, const XnVector3D& thigh, const XnVector3D& shin, int side,
                                    bool tracked);
-// The same from the joints. A leg with a half below a millimetre is degenerate, with angles of 0.
+// Radians, from the joints. A leg with a half below a millimetre is degenerate, with angles of 0.
 LimbAngles<float> ComputeLegAnglesOfJoints(const Frame3D& torso, const XnPoint3D& hip, const XnPoint3D& knee,
                                            const XnPoint3D& foot, int side, bool tracked);

@@ -19,10 +19,12 @@ struct LimbCandidateInfo {
   float endConfidence = 0;  // 0 when the end was not seen
 };
 
+// A guess of an arm.
 struct ArmCandidateInfo : LimbCandidateInfo {
   bool swappedWithOtherTracked = false;  // it is the other side's tracked forearm, with elbow and hand exchanged
 };
 
+// A guess of a leg, which may go with one leg of the other side only.
 struct LegCandidateInfo : LimbCandidateInfo {
   static constexpr int AnyLeg = -1;
 

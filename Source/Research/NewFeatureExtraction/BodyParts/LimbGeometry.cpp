@@ -23,11 +23,11 @@ bool IsSameLegCandidate(const XnPoint3D& footA, const XnPoint3D& kneeA, const Xn
          sameDistanceSquared;
 }
 
-int64_t PointToSegmentDistanceSqFP(const Vector3DFP& start, const Vector3DFP& end, const Vector3DFP& p) {
+int64_t PointToSegmentDistanceSqFP(const Vector3DFP& start, const Vector3DFP& end, const Vector3DFP& point) {
   constexpr int DroppedBits = 6;
-  const Vector3DFP along = end - start, offset = p - start;
+  const Vector3DFP along = end - start, offset = point - start;
   const int64_t projection = Dot(offset, along);
   if (projection < 1) return SquaredLength(offset);
-  if (projection >= SquaredLength(along)) return SquaredDistance3(p, end);
+  if (projection >= SquaredLength(along)) return SquaredDistance3(point, end);
   return (SquaredLength(CrossAndShift(offset, along, DroppedBits)) / SquaredLength(along)) << (2 * DroppedBits);
 }

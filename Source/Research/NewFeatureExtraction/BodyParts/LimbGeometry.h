@@ -24,14 +24,14 @@ constexpr LengthRange AllowedUpperLength(float bodyLength, bool fromTracker) {
                      : LengthRange{0.5f * bodyLength, 1.5f * bodyLength};
 }
 
-// Both the feet and the knees are near each other, once the two shins have the same length.
+// Whether both the feet and the knees are near each other, once the two shins have the same length.
 bool IsSameLegCandidate(const XnPoint3D& footA, const XnPoint3D& kneeA, const XnPoint3D& footB, const XnPoint3D& kneeB,
                         float sameDistanceSquared);
 
-// In square millimetres. Beside the segment the result is coarse: rounded down to a multiple of 4096.
-int64_t PointToSegmentDistanceSqFP(const Vector3DFP& start, const Vector3DFP& end, const Vector3DFP& p);
+// The result is in square millimetres. For a point beside the segment it is coarse: rounded down to a multiple of 4096.
+int64_t PointToSegmentDistanceSqFP(const Vector3DFP& start, const Vector3DFP& end, const Vector3DFP& point);
 
-// Between the hips of a torso.
+// The point half way between the hips of a torso.
 inline XnPoint3D ComputePelvisCentre(const Frame3D& torso, const BodyParameters& body) {
   return torso.ToWorld({0, -body.torsoHeight / 2, 0});
 }

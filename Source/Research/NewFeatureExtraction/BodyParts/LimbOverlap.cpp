@@ -27,7 +27,7 @@ struct PlanePoint {
 struct PlaneSegment {
   PlanePoint start, end;
 
-  // Beside the segment it is rounded down to a multiple of 16.
+  // The distance of a point beside the segment is rounded down to a multiple of 16.
   int64_t DistanceSquaredTo(const PlanePoint& p) const {
     const PlanePoint along = end - start, offset = p - start;
     const int64_t projection = offset.Dot(along);
@@ -66,7 +66,7 @@ int64_t EndDistanceSquared(const WholeSegment& a, const WholeSegment& b) {
   return std::min(ends(a, b), ends(b, a));
 }
 
-// Of parallel segments: how far apart their lines are, plus how far the start of "a" lies beyond "b".
+// For parallel segments this is how far apart their lines are, plus how far the start of "a" lies beyond "b".
 int32_t SegmentDistanceFP(const WholeSegment& a, const WholeSegment& b) {
   const Vector3DFP uQ12 = UnitVector(a.end - a.start, UnitBits), vQ12 = UnitVector(b.end - b.start, UnitBits);
   const Vector3DFP offset = a.start - b.start;

@@ -32,6 +32,7 @@ private:
   const HeadCandidate* m_pDuplicate = nullptr;  // only the last of several
 };
 
+// The head nearest to its place above the torso or, when none is near, an assumed one there.
 HeadCandidate HeadAbove(const TrackerFrame& frame, const Frame3D& torso, std::span<const HeadCandidate> heads) {
   const BodyParameters& body = frame.body;
   const XnPoint3D expected = HeadAboveTorso(torso, body);
@@ -60,7 +61,7 @@ bool FollowsHead(const TorsoCandidate& torso) {
          !(torso.m_nSource == CandidateSource::Assumed && torso.m_fConfidence == 0);
 }
 
-// Turned and moved within its own plane until the head stands above it.
+// The torso, turned and moved within its own plane until the head stands above it.
 Frame3D AlignedWithHead(const Frame3D& torso, const XnPoint3D& head, const BodyParameters& body) {
   const XnVector3D back = torso.Axis(2), toHead = head - torso.origin;
   const XnVector3D inPlane = toHead - back * Dot(back, toHead);

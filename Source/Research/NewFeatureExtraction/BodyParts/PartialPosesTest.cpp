@@ -15,7 +15,7 @@ class PartialPosesTest : public testing::Test {
 protected:
   PartialPosesTest() { test.body = {}; }
 
-  // Beside the place where the head of the torso belongs.
+  // A head that lies so far beside the place where the torso's belongs.
   static HeadCandidate Head(CandidateSource source, float x, float confidence = 1) {
     HeadCandidate head;
     head.m_nSource = source;

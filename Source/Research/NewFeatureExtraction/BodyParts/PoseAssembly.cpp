@@ -37,7 +37,8 @@ bool HasSeenEnd(const LimbCandidateInfo& limb) {
   return !limb.missing && limb.endConfidence > 0;
 }
 
-// Not when the leg has a partner of its own, nor when both are the same tracked leg.
+// Whether a leg goes with one of the other side. It does not when it has another partner, nor when both are the same
+// tracked leg.
 bool Accepts(const LegCandidateInfo& leg, const LegCandidateInfo& other, int otherIndex) {
   return (!leg.IsPaired() || leg.footIndex == otherIndex) &&
          !(leg.source == CandidateSource::OtherSideTracker && other.source == CandidateSource::Tracker);
@@ -102,7 +103,7 @@ void PoseAssembly::CombineLimbs(const PoseCandidateChecks& checks, const Partial
   });
 }
 
-// Answers whether it is valid.
+// Answers whether the pose is valid.
 bool PoseAssembly::AddPose(const PoseCandidateChecks& checks, const PartialPose& partial,
                            const LimbCombination& limbs) {
   PoseCandidate& candidate = m_poses.emplace_back();

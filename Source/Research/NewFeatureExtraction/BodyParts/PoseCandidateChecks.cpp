@@ -28,7 +28,7 @@ bool IsTorsoRotationPlausible(const TorsoMotion& motion, const Frame3DFP& torso)
   return traceQ12 > motion.rotationLimitQ12;
 }
 
-// It can have come here from where it was last seen.
+// Whether a joint can have come here from where it was last seen.
 bool IsJointPlausible(const JointMotion& motion, const Vector3DFP& joint, float maxSpeed) {
   if (motion.frameRate < 1) return false;
   const int64_t reach = ToFixedPoint(maxSpeed, 0) / motion.frameRate;
@@ -40,7 +40,7 @@ bool IsLimbPlausible(const LimbMotion& motion, const LimbPose& limb, float maxMi
          IsJointPlausible(motion.middle, limb.middleFP, maxMiddleSpeed);
 }
 
-// Grows with the sine of the angle, about the torso's axis, from the right elbow to the left one.
+// The result grows with the sine of the angle, about the torso's axis, from the right elbow to the left one.
 int64_t ElbowOrder(const Frame3DFP& torso, const PerSide<LimbPose>& arms) {
   constexpr int Bits = Frame3DFP::OrientationBits, DirectionBits = 9;
   const Vector3DFP upQ12 = torso.AxisQ12(1);
@@ -96,7 +96,7 @@ bool PoseCandidateChecks::IsPoseCandidateValid(const PoseCandidate& candidate, c
          AreLegsStillTracked(candidate);
 }
 
-// Not as the only leg, and not on the side towards which the torso is turned.
+// The other side's leg is not taken as the only one, nor on the side towards which the torso is turned.
 bool PoseCandidateChecks::MayTakeOtherSideLeg(const PoseCandidate& candidate) const {
   if (candidate.mirrored) return true;
   return std::ranges::none_of(BothSides, [&](int side) {

@@ -25,7 +25,7 @@ public:
 
   bool AreLegsCrossed(const SkeletonPose& pose) const;
   bool IsLegRaised(const SkeletonPose& pose) const;
-  // Of a candidate whose "legsCrossed" is set.
+  // The candidate's "legsCrossed" must have been set before.
   bool IsPoseCandidateValid(const PoseCandidate& candidate, const LimbCombination& limbs) const;
 
 private:

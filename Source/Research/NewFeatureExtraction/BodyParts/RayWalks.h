@@ -19,13 +19,14 @@ constexpr Pixel PixelOnRay(Pixel startQ12, Pixel directionQ12, int step) {
           RoundShift(startQ12.y + int64_t{step} * directionQ12.y, RayFractionBits)};
 }
 
+// How a ray ends.
 enum class RayEnd {
   Stopped,     // at an edge
   FullLength,  // still on the surface
   Covered,     // still behind something nearer
 };
 
-// Of the last sample that was on the surface.
+// What a ray has met. The "last" values are those of its last sample on the surface.
 struct RayResult {
   RayEnd end = RayEnd::FullLength;
   int lastIndex = 0;  // 0 is the start

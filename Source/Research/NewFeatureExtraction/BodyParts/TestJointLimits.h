@@ -2,7 +2,7 @@
 
 #include "Research/NewFeatureExtraction/BodyParts/JointLimitTable.h"
 
-// For tests: the tables as a user gets them.
+// The tables as a user gets them, for tests.
 inline const JointLimits& ShippedJointLimits() {
   static const JointLimits limits = JointLimits::Load(ULV_CONFIG_DIR).value();
   return limits;

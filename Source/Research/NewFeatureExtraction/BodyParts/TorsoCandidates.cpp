@@ -33,7 +33,8 @@ std::span<const TorsoCandidate> TorsoCandidates::Update(const FittedTorso& fitte
   return m_torsos;
 }
 
-// Of each torso whose axis points against the world's: a copy with half a turn that reverses that axis and the sides.
+// Adds a copy of each torso whose axis points against the world's, with half a turn that reverses that axis and the
+// sides.
 void TorsoCandidates::AddTurnedRound(int wrongAxis, CandidateSource source, float confidence) {
   for (size_t i = 0, count = m_torsos.size(); i < count; ++i) {
     const Frame3D frame = m_torsos[i].m_frame;

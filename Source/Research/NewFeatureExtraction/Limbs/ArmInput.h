@@ -36,11 +36,12 @@ std::optional<XnPoint3D> FindOutermostPoint(const ArmInput& input, const LimbSeg
 // Whether a joint that leaves its predicted path no faster than this (mm/s) can be at a place by now.
 bool IsReachable(const JointMotion& motion, float maxDeviationSpeed, const XnPoint3D& place);
 
-// For a value that rises from 0 to 1 between two bounds.
+// How far a value has come from one bound to another: 0 below them, 1 above.
 constexpr float RampBetween(float value, float low, float high) {
   return value <= low ? 0 : value >= high ? 1 : (value - low) / (high - low);
 }
 
+// The mean of points that count by their weights. Nothing when these add up to 0.
 class WeightedMean {
 public:
   void Add(const XnPoint3D& point, float weight) {

@@ -55,7 +55,7 @@ std::optional<ArmLine> FitLine(const ArmInput& input, bool ofForearm) {
   return ArmLine{line, axes.variances[0], static_cast<float>(start), static_cast<float>(end)};
 }
 
-// It did so in the last pose, or will if the hand moves on.
+// It did in the last pose, or will if the hand moves on.
 bool IsForearmFacingSensor(const ArmInput& input, int32_t facingSensorCosineQ15) {
   if (input.arm.forearmFacingSensor) return true;
   const Vector3DFP elbow = Truncate(input.arm.previous.middle);

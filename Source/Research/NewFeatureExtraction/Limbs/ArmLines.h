@@ -14,9 +14,9 @@ struct ArmLine {
 
 // Nothing unless the points form something long and thin.
 std::optional<ArmLine> FitUpperArmLine(const ArmInput& input);
-// Of a forearm that points at the camera little is seen. Its line counts only if it leads up to the tracked hand.
+// Little is seen of a forearm that points at the camera: its line counts only if it leads up to the tracked hand.
 std::optional<ArmLine> FitForearmLine(const ArmInput& input, const std::optional<XnPoint3D>& trackedHand,
                                       int32_t facingSensorCosineQ15);
 
-// The direction of the best line through the points and a joint, roughly the same way as another.
+// The direction of the best line that runs through a joint and along the points, less than a right angle from another.
 XnVector3D DirectionThrough(const LineFitAccumulator& points, const XnPoint3D& joint, const XnVector3D& roughly);

@@ -8,6 +8,7 @@
 #include "SensorUtilities/Geometry/FixedPoint.h"
 #include "SensorUtilities/Geometry/LineFit.h"
 
+// A pixel that carries a label of an arm, and the point that it shows.
 struct ArmPixel {
   int x, y;
   XnPoint3D world;
@@ -24,4 +25,5 @@ struct ArmPoints {
   LineFitAccumulator forearm;
 };
 
+// Collects the user's pixels anew for each side. Those without depth are left out.
 void CollectArmPoints(const MultiResLevel& level, const BodyLabelMap& labels, int userId, PerSide<ArmPoints>& arms);

@@ -11,10 +11,10 @@ class ArmReseeding {
 public:
   explicit ArmReseeding(const ArmTrackerSettings& settings);
 
-  // For an arm that was detected anew: nothing of the side's past is kept.
+  // Takes over an arm that was detected anew: nothing of the side's past is kept.
   void ReseedSideFromPose(const MultiResLevel& level, const BodyParameters& body, const SkeletonPose& pose, int side,
                           TrackedArm& arm) const;
-  // For the tracker's own arm.
+  // Goes on with the tracker's own arm, whose flags change with hysteresis.
   void RefreshSideFromPose(const BodyParameters& body, const ImplicitSurface& torsoSurface, const MotionModel& motion,
                            const SkeletonPose& pose, int side, TrackedArm& arm) const;
 

@@ -21,12 +21,12 @@ public:
   int Resolution() const { return m_nResolution; }
   const TrackedArms& Arms() const { return m_arms; }
 
-  // Both sides are lost.
+  // Forgets both arms: they are lost until they are seeded.
   void Reset();
   // Lets both sides run without seeding, as bent arms of this body: for a pose of the learned search.
   void StartSides(const BodyParameters& body);
 
-  // At the end of a frame.
+  // These bring the sides in line with the chosen pose, at the end of a frame.
   void SwapSides() { std::swap(m_arms[LeftSide], m_arms[RightSide]); }
   void ResetSide(int side) { m_arms[side].MarkLost(); }
   void ReseedSideFromPose(const TrackerFrame& frame, const SkeletonPose& chosen, int side) {

@@ -5,9 +5,9 @@
 // How much of an upper arm or a forearm can be seen, judged at five places along it. A place is hidden when, 30 mm to
 // one side of it, the picture ends or something lies more than 100 mm before the arm.
 
-// Of a tracked arm, which does not hide itself.
+// Judges a tracked arm. By its labels it is known not to hide itself.
 LimbVisibility SegmentVisibility(const MultiResLevel& level, const BodyLabelMap& labels, LimbLabels arm,
                                  const XnPoint3D& start, const XnPoint3D& end);
 
-// Of an arm that has no labels yet, in whole millimetres and pixels.
+// Judges an arm that has no labels yet, in whole millimetres and pixels.
 LimbVisibility SegmentVisibilityFP(const MultiResLevel& level, const Vector3DFP& start, const Vector3DFP& end);

@@ -48,7 +48,7 @@ std::optional<XnPoint3D> ClampToUpperArm(const ArmInput& input, const XnPoint3D&
   return previous.root + (elbow - previous.root) * (length / distance);
 }
 
-// Falls to 0 at the ellipsoid's surface, and grows towards the elbow.
+// The weight of a point in the ellipsoid falls to 0 at the surface, and grows towards the elbow.
 int64_t KernelWeightQ16(const Vector3DFP& offset, const Vector3DFP& axisQ10) {
   constexpr int64_t OneQ8 = 256;
   const int64_t along = RoundShift<int64_t>(Dot(axisQ10, offset), 10);

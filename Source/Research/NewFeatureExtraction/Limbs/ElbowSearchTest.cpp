@@ -53,8 +53,8 @@ struct RestingArm {
   TrackedArm arm;
 };
 
-// In the tracker the first way that succeeds hides all the others.
-TEST(ElbowSearchTest, EveryWayLeadsToTheElbow) {
+// In the tracker the first method that succeeds hides all the others.
+TEST(ElbowSearchTest, EveryMethodFindsTheElbow) {
   for (const float bendDegrees : {20.f, 75.f, 100.f}) {
     SCOPED_TRACE(bendDegrees);
     const RestingArm resting({std::cos(ToRadians(bendDegrees)), std::sin(ToRadians(bendDegrees)), 0});
@@ -62,7 +62,7 @@ TEST(ElbowSearchTest, EveryWayLeadsToTheElbow) {
     const std::optional<ArmLine> forearm = FitForearmLine(input, std::nullopt, 0);
     ASSERT_TRUE(forearm && FitUpperArmLine(input));
 
-    const std::pair<const char*, std::optional<XnPoint3D>> ways[] = {
+    const std::pair<const char*, std::optional<XnPoint3D>> methods[] = {
         {"voting", SearchElbowByVoting(input, forearm, resting.truth.end)},
         {"from the hand", ElbowFromHand(input, resting.truth.end)},
         {"unmoved", UnmovedElbow(input)},
@@ -70,7 +70,7 @@ TEST(ElbowSearchTest, EveryWayLeadsToTheElbow) {
         {"upper arm's line", ElbowFromUpperArmLine(input)},
         {"forearm's line", ElbowFromForearmLine(input, *forearm)},
     };
-    for (const auto& [name, elbow] : ways) {
+    for (const auto& [name, elbow] : methods) {
       ASSERT_TRUE(elbow) << name;
       EXPECT_LT(Distance3(*elbow, resting.truth.middle), 80) << name;
     }

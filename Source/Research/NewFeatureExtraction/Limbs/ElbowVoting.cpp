@@ -92,7 +92,7 @@ public:
       Add(elbow, weightQ10 * DirectionWeightQ12(elbow, forearmLength));
   }
 
-  // For the place on the camera's ray through a point that is a forearm's length behind the hand.
+  // Votes for the place on the camera's ray through a point that is a forearm's length behind the hand.
   void VoteBehind(const Vector3DFP& point) {
     const Vector3DFP rayQ9 = UnitVector(ScaleRounded(point, OneQ10, std::max(RoundedLength(point), 1)), 9);
     const std::optional<Vector3DFP> elbow = IntersectRayWithSphereFP(m_hand, m_nForearmLength, point, rayQ9);

@@ -37,7 +37,7 @@ float DistanceToLimb(const LimbPose& limb, float upperRadiusSquared, float lower
                   Segment3D{limb.middle, limb.end}.DistanceSquaredToPoint(point) - lowerRadiusSquared);
 }
 
-// In square millimetres; negative inside a part.
+// How far a point is from the nearest part, in square millimetres; negative inside.
 float DistanceToOtherBodyParts(const BodyParameters& body, const TorsoModel& torsoModel, const SkeletonPose& pose,
                                const XnPoint3D& point, int side) {
   float nearest = DistanceToLimb(pose.legs[OtherSide(side)], body.upperLegRadiusSquared.value,
@@ -50,7 +50,8 @@ float DistanceToOtherBodyParts(const BodyParameters& body, const TorsoModel& tor
   return nearest;
 }
 
-// Between the planes through the camera that touch the sphere. Empty unless all of it lies before the camera.
+// The box lies between the planes through the camera that touch the sphere. It is empty unless all of the sphere lies
+// before the camera.
 Rect2D SphereImageBox(const WorldPointConverter& converter, const Sphere3D& sphere) {
   const float depth = sphere.center.Z, radius = std::abs(sphere.radius);
   if (!(depth > radius)) return {};
@@ -67,6 +68,7 @@ Rect2D SphereImageBox(const WorldPointConverter& converter, const Sphere3D& sphe
 
 // The leg's pixels in a ring around the knee's axis, from a little behind the knee forwards. A bent leg has fallen back
 // from there.
+// Counts the leg's pixels in a ring around the knee's axis. A knee that stands out has few there.
 int CountRingPixels(const LegInput& input, int side, const Line3D<float>& knee) {
   const float radius = input.settings.kneeValidationRadiusRW;
   const int32_t innerSquared = ToFixedPoint(Square(radius - RingWidthMm), 0);

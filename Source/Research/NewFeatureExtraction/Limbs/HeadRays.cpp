@@ -124,8 +124,7 @@ HeadRays CastHeadRays(const UserPixelTest& picture, const Rect2D& bounds, ImageP
   return rays;
 }
 
-// The algebraic circle fit: it makes the squared distances of the ends from the center as equal as possible, which is a
-// linear problem.
+// Makes the squared distances of the ends from the center as equal as possible, which is a linear problem.
 std::optional<Ellipse2D> FitHeadEllipse(const HeadRays& rays) {
   if (std::ranges::count_if(rays, &HeadRay::ok) < MinRayCount) return std::nullopt;
 
@@ -133,7 +132,7 @@ std::optional<Ellipse2D> FitHeadEllipse(const HeadRays& rays) {
   for (int i = 0; i < HeadRayCount; ++i)
     if (rays[i].ok) sums.Add(rays[i].end, i > HeadRayCount / 2 ? UpwardRayWeight : 1);
 
-  // Of whole numbers, so that ends on one line give a determinant of exactly 0.
+  // These come from whole numbers, so ends on one line give a determinant of exactly 0.
   const double xx = sums.xx * sums.total - sums.x * sums.x;
   const double xy = sums.xy * sums.total - sums.x * sums.y;
   const double yy = sums.yy * sums.total - sums.y * sums.y;

@@ -18,6 +18,7 @@ constexpr int MinMotionSteps = 3;
 constexpr int MinRaySteps = 10;
 constexpr int MaxRaySteps = 1000;  // longer than any ray in the picture
 
+// Where the head is taken to be, from one step of the fit to the next.
 struct HeadEstimate {
   ImagePoint center;
   float depth = 0;
@@ -83,6 +84,7 @@ struct HeadSearch {
   }
 };
 
+// The old head, where the torso suggests it.
 HeadCandidate GuessHead(const PoseCandidate& previous, const BodyParameters& body) {
   HeadCandidate head = previous.head;
   head.m_nSource = CandidateSource::Tracker;

@@ -24,7 +24,7 @@ using ProbedLabels = BoundedList<BodyLabel, LabelProbeCount>;
 // that hide it: that lie more than 100 mm before it or outside the picture. Without a map they are all Unknown.
 ProbedLabels SampleLabelsAroundPoint(const MultiResLevel& level, const BodyLabelMap* labels, const Vector3DFP& point);
 
-// From those probes. The limb does not hide its own joint.
+// How many of those probes see the joint. Its own limb does not hide it.
 LimbVisibility JointVisibility(const MultiResLevel& level, const BodyLabelMap* labels, LimbLabels limb,
                                const Vector3DFP& joint);
 
@@ -38,6 +38,6 @@ struct OcclusionProbes {
   float depthMargin = 0;          // other parts of the user occlude from so many mm before the point
 };
 
-// No probe lies outside the level's region or on something nearer that is not this limb.
+// Whether no probe lies outside the level's region or on something nearer that is not this limb.
 bool IsPointUnoccluded(const MultiResLevel& level, const BodyLabelMap& labels, int userId, LimbLabels limb,
                        const XnPoint3D& point, const OcclusionProbes& probes);

@@ -16,6 +16,7 @@ enum class ScanKind { Rows, Columns };
 // In the direction of the scan, a surface begins at an opening edge and ends at a closing one.
 enum EdgeSign { OpeningEdge = -1, NoEdge = 0, ClosingEdge = 1 };
 
+// A step in depth along the line that is scanned.
 struct LegEdge {
   int sign = NoEdge;
   int position = 0;  // along the line
@@ -119,7 +120,7 @@ private:
     return before > maxRunAtEdge && (after > maxRunAtEdge || m_nLine + after >= lastLine);
   }
 
-  // In the tracker's pixels. A run that is not known stays very long.
+  // The length is in the tracker's pixels. A run that is not known stays very long.
   int RunLength(const Array2D<int32_t>& runs, const Pixel& pixel) const {
     const int finerBy = m_distances.resolution - m_input.labels.resolution;
     return finerBy >= 0 ? runs(pixel.x << finerBy, pixel.y << finerBy) >> finerBy

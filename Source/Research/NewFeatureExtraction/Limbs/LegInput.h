@@ -29,12 +29,12 @@ constexpr float Square(float value) {
 // The cosine of the 20 degrees within which something counts as pointing at the camera.
 inline constexpr float FacingSensorCosine = 0.9396926f;
 
-// Of a unit vector at a place.
+// Whether a unit vector at this place points at the camera.
 inline bool PointsAtSensor(const XnVector3D& direction, const XnPoint3D& place) {
   return Dot(direction, Normalize3(place)) < -FacingSensorCosine;
 }
 
-// One frame at the leg tracker's resolution.
+// All that the steps of the leg tracker read in one frame, at its resolution.
 struct LegInput {
   const LegTrackerSettings& settings;
   const BodyParameters& body;

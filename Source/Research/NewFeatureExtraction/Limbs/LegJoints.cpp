@@ -10,7 +10,8 @@ namespace {
 constexpr XnPoint3D MissingJoint{0, 0, 0};
 constexpr float MaxSquaredShankStretch = 1.5f * 1.5f;
 
-// Where the shank's line is a thigh's length from the hip, and not too far from the foot.
+// The place where the shank's line is a thigh's length from the hip, and not too far from the foot. Of two the one that
+// is nearer to the knee's path.
 std::optional<XnPoint3D> ValidateKnee(const BodyParameters& body, const LegEvidence& evidence,
                                       const Segment3D& kneePath) {
   const auto [count, points] =

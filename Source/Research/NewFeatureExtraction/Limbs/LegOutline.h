@@ -13,7 +13,7 @@ class LegOutline {
 public:
   static constexpr int32_t NoDistance = MaxWholeNumber + 1;
 
-  // A half that is seen end on keeps its lines.
+  // Takes the previous leg. A half that is seen end on keeps its lines.
   void Update(const LegInput& input, const PreviousLimb& leg);
 
   // The squared distance in mm2 from a pixel at an edge to the nearest line that faces the way the edge does. A half
@@ -21,6 +21,7 @@ public:
   int32_t DistanceToEdge(const Pixel& pixel, const Vector3DFP& pointQ4, const Pixel& outwards) const;
 
 private:
+  // One of the two lines beside a thigh or shank.
   struct Border {
     Segment2D line;
     Pixel startQ4;

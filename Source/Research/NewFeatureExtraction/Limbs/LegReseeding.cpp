@@ -80,7 +80,7 @@ float InvalidFraction(const MultiResLevel& level, const BodyLabelMap* labels, co
   return counted == 0 ? 0 : static_cast<float>(invalid) / static_cast<float>(counted);
 }
 
-// Within the margin of the view's edge counts as out.
+// A sample within the margin of the view's edge counts as out.
 float SegmentOutOfViewFraction(const WorldPointConverter& converter, const Segment3D& segment) {
   const float lastColumn = static_cast<float>(converter.Width() - 1),
               lastRow = static_cast<float>(converter.Height() - 1);

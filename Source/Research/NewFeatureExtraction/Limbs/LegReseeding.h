@@ -11,9 +11,9 @@ public:
   explicit LegReseeding(const LegTrackerSettings& settings)
       : m_extended(settings.KneeExtended()), m_flexed(settings.KneeFlexed()) {}
 
-  // For a leg that was newly detected, and a record that has just been reset.
+  // Takes over a leg that was newly detected, into a record that has just been reset.
   void Reseed(const MultiResLevel& level, const SkeletonPose& pose, int side, TrackedLeg& leg) const;
-  // For the tracker's own leg, whose states change with hysteresis. The labels have the level's resolution.
+  // Goes on with the tracker's own leg, whose states change with hysteresis. The labels have the level's resolution.
   void Refresh(const MultiResLevel& level, const BodyLabelMap& labels, const SkeletonPose& pose, int side,
                TrackedLeg& leg) const;
 

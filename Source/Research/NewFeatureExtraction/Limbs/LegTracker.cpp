@@ -13,7 +13,7 @@ constexpr float MinJointDepthMm = 300;
 constexpr int EnoughLegPixels = 300;
 constexpr Pixel SamplingPassOffsets[] = {{1, 0}, {1, 1}, {0, 1}, {0, 0}};
 
-// Of a TrackedLimb or a PreviousLimb.
+// The limb is a TrackedLimb or a PreviousLimb.
 template <class Limb>
 bool LiesBeforeCamera(const Limb& limb) {
   return limb.root.Z >= MinJointDepthMm && limb.middle.Z >= MinJointDepthMm && limb.end.Z >= MinJointDepthMm;

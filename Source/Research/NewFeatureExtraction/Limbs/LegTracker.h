@@ -21,15 +21,16 @@ public:
               const BodyLabels& labels, const TorsoModel& torsoModel);
 
   const TrackedLegs& Legs() const { return m_legs; }
-  TrackedLegs& Legs() { return m_legs; }                                    // for the side confidences
-  const LegEvidence& Evidence(int side) const { return m_evidence[side]; }  // of the last Update
+  TrackedLegs& Legs() { return m_legs; }  // whose side confidences are set from outside
+  // What the last Update has found of a leg.
+  const LegEvidence& Evidence(int side) const { return m_evidence[side]; }
 
-  // Both legs are lost.
+  // Forgets both legs: they are lost until they are seeded.
   void Reset();
-  // Both legs are followed from the next pose on, as if bent.
+  // Lets both sides run without seeding, as bent legs of this body: for a pose of the learned search.
   void StartSides(const BodyParameters& body);
 
-  // At the end of a frame, to bring the sides in line with the chosen pose. The level is that of the coarse labels.
+  // These bring the sides in line with the chosen pose, at the end of a frame. The level is that of the coarse labels.
   void SwapSides();
   void ResetSide(const BodyParameters& body, int side);
   void UpdateSideFromPose(const MultiResLevel& level, const BodyParameters& body, const BodyLabels& labels, int side,

@@ -254,7 +254,7 @@ TEST(LegTrackerTest, ALegThatChangesSidesIsFollowedOnItsNewSide) {
     EXPECT_LT(Distance3(rig.Leg(side).end, rig.TruePose().legs[OtherSide(side)].end), 115);
 }
 
-// For the sanitizers.
+// Most of what this looks for only the sanitizers can see.
 TEST(LegTrackerTest, SurvivesNoiseAndWildPoses) {
   std::mt19937 random(1);
   const auto pick = [&](std::initializer_list<float> values) { return values.begin()[random() % values.size()]; };

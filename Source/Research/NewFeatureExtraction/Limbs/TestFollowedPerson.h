@@ -19,7 +19,7 @@ public:
 
   PoseCandidate last;  // that was chosen
 
-  // With the arguments of Show.
+  // Shows and labels the next frame. The arguments are those of Show.
   template <class... Picture>
   TrackerFrame Begin(const Picture&... picture) {
     previous = last.pose;
@@ -32,7 +32,7 @@ public:
 
   const BodyLabels& Labels() const { return segmentation.Labels(); }
 
-  // As if every part had been detected.
+  // The true pose, as if every part had been detected.
   PoseCandidate Truth() const {
     PoseCandidate truth;
     truth.pose = TruePose();

@@ -16,7 +16,7 @@ class LegTracker;
 // the motion model and notes which way it faces.
 class TrackerSync {
 public:
-  // Also for a frame without a pose, after which all limbs are lost.
+  // To be called for a frame without a pose too; after it all limbs are lost.
   void Update(const TrackerFrame& frame, const std::optional<PoseCandidate>& chosen, const BodyLabels& labels,
               const TorsoModel& torsoModel, ArmTracker& arms, LegTracker& legs, MotionModel& motion);
 
