@@ -35,13 +35,15 @@ int64_t LengthExponentQ10(int64_t length, int64_t expected, int strictness) {
 
 // 1 / (1 + 2 u^2), which stands in for the exponential.
 int64_t LengthErrorWeightQ10(int64_t exponentQ10) {
-  if (exponentQ10 <= -10 * OneQ10) return 0;
+  constexpr int64_t LowestExponentQ10 = -10 * OneQ10;
+  if (exponentQ10 <= LowestExponentQ10) return 0;
   return (OneQ10 << 5) / RoundShift(2 * RoundShift(exponentQ10 * exponentQ10, 10) + OneQ10, 5);
 }
 
 // 1 / (1 + 512 (1 - cosine)^2)
 int64_t AngleWeightQ12(int64_t cosineQ12) {
-  if (cosineQ12 <= OneQ12 / 8) return 0;
+  constexpr int64_t LeastCosineQ12 = OneQ12 / 8;
+  if (cosineQ12 <= LeastCosineQ12) return 0;
   const int64_t errorQ12 = OneQ12 - cosineQ12;
   return (OneQ12 << 5) / RoundShift(RoundShift(errorQ12 * errorQ12, 12) * 512 + OneQ12, 7);
 }
