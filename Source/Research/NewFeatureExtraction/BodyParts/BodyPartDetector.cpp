@@ -7,12 +7,6 @@
 #include "Research/NewFeatureExtraction/BodyParts/LimbGeometry.h"
 #include "Research/NewFeatureExtraction/Model/TrackerDebugLog.h"
 
-namespace {
-
-constexpr float MinLegDepthMm = 300;
-
-}  // namespace
-
 void BodyPartDetector::Update(const TrackerFrame& frame, const DetectionGate& gate, const MedialAxisResult& medialAxis,
                               const HandFilterResult& narrowParts, BodyPartCandidates& candidates) const {
   if (!IsDue(frame.id, gate)) return;

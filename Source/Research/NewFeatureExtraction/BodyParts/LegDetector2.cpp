@@ -18,7 +18,6 @@ constexpr int PushSamples = 10;
 constexpr int PushStepQ12 = 455;    // a ninth of the path
 constexpr int MinOccluderMm = 150;  // before a foot that it may hide
 
-constexpr float MinJointDepthMm = 300;
 constexpr int MaxBeforeSurfaceMm = 50;
 constexpr int MaxFloatingSamples = 1;  // of the five of a thigh or shin
 
@@ -53,7 +52,7 @@ bool IsBehindSurface(const MultiResLevel& level, const XnPoint3D& from, const Xn
 
 bool CheckLegAgainstDepth(const MultiResContainer& levels, const LimbCandidateInfo& leg) {
   if (levels.dilatedRes == NoResolution) throw SensorError("Unsupported resolution requested");
-  if (std::min({leg.root.Z, leg.middle.Z, leg.end.Z}) < MinJointDepthMm) return false;
+  if (std::min({leg.root.Z, leg.middle.Z, leg.end.Z}) < MinLegDepthMm) return false;
   const MultiResLevel& level = levels[levels.dilatedRes];
   return IsBehindSurface(level, leg.root, leg.middle) && IsBehindSurface(level, leg.middle, leg.end);
 }

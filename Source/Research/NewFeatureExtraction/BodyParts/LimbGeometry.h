@@ -7,6 +7,8 @@
 
 // What the makers and the tests of limb candidates share.
 
+inline constexpr float MinLegDepthMm = 300;  // no joint of a leg is nearer to the camera
+
 // The elbow or knee behind a hand or foot: the one that was found, or else one lower limb's length back.
 XnPoint3D MiddleJointOf(const LimbEndCandidate& end, float lowerLength);
 
