@@ -104,7 +104,7 @@ TrackedHead HeadTracker::Update(const TrackerFrame& frame, const PoseCandidate& 
     TrackerDebugLog::Line("head tracked at ", followed->m_position);
   } else {
     visibility.lostAfterCut |= visibility.cutByTop;
-    visibility.lostTooLong = true;
+    visibility.lost = true;
     m_bHasGuessed = true;
   }
 
@@ -117,7 +117,7 @@ std::optional<HeadCandidate> HeadTracker::Follow(const TrackerFrame& frame, cons
                                                  const MotionModel& motion, const BodyLabels& labels,
                                                  const HeadVisibility& visibility) const {
   // Once lost, the head has to be detected anew: a fit might be of anything round.
-  if (m_settings.maxIterations > 0 && (visibility.lostAfterCut || visibility.lostTooLong)) return std::nullopt;
+  if (m_settings.maxIterations > 0 && (visibility.lostAfterCut || visibility.lost)) return std::nullopt;
   const MultiResLevel& level = frame.levels[TrackedHead::Resolution];
   const XnPoint3D& before = previous.head.m_position;
   const XnVector3D movement = motion.head.segment.end - motion.head.segment.start;

@@ -121,13 +121,13 @@ TEST(HeadTrackerTest, PutsALostHeadAboveTheTorsoUntilItIsDetectedAgain) {
   rig.person.last.head.m_position.X += 500;
   for (int i = 1; i <= 2; ++i) {
     const TrackedHead head = rig.Track(i);
-    EXPECT_TRUE(head.valid && rig.visibility.lostTooLong);
+    EXPECT_TRUE(head.valid && rig.visibility.lost);
     EXPECT_EQ(head.candidate.m_nPlacement, HeadPlacement::Fallback);
     EXPECT_EQ(head.candidate.m_fConfidence, 0);
     EXPECT_LT(rig.Error(), 20);
   }
 
-  rig.visibility.lostTooLong = false;
+  rig.visibility.lost = false;
   rig.person.last.head.m_position.Z -= 150;  // a guess may float before the face
   EXPECT_EQ(rig.Track(3).candidate.m_nPlacement, HeadPlacement::Tracked);
   EXPECT_LT(rig.Error(), 40);
@@ -148,7 +148,7 @@ TEST(HeadTrackerTest, OffersNothingWhenTrackedCandidatesAreOff) {
   HeadRig rig(Person(0, 2700), false);
   rig.Seed();
   EXPECT_FALSE(rig.Track(1).valid);
-  EXPECT_TRUE(rig.heads.empty() && !rig.visibility.lostTooLong);
+  EXPECT_TRUE(rig.heads.empty() && !rig.visibility.lost);
 }
 
 TEST(HeadTrackerTest, SurvivesAnyPictureAndHead) {

@@ -26,5 +26,5 @@ void HeadVisibility::CheckHeadReacquired(const PoseCandidate& chosen, const Body
   const float sideways = Dot(offset, GetColumn(torso.orientation, 0));
   const float backwards = Dot(offset, GetColumn(torso.orientation, 2));
   if (sideways * sideways + backwards * backwards < ReacquiredDistanceMm * ReacquiredDistanceMm)
-    lostAfterCut = lostTooLong = false;
+    lostAfterCut = lost = false;
 }

@@ -60,10 +60,10 @@ TEST(HeadVisibilityTest, OnlyACertainHeadThatIsDetectedAboveTheTorsoEndsItsLoss)
     chosen.head.m_fConfidence = c.confidence;
     chosen.head.m_position = HeadSurfaceAboveTorso(chosen.pose.torso, body) + c.offset;
 
-    HeadVisibility head{.lostAfterCut = true, .lostTooLong = true};
+    HeadVisibility head{.lostAfterCut = true, .lost = true};
     head.CheckHeadReacquired(chosen, body);
     EXPECT_NE(head.lostAfterCut, c.found) << "case " << &c - cases;
-    EXPECT_NE(head.lostTooLong, c.found) << "case " << &c - cases;
+    EXPECT_NE(head.lost, c.found) << "case " << &c - cases;
   }
 }
 

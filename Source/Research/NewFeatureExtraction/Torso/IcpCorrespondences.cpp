@@ -144,7 +144,7 @@ void IcpCorrespondences::LocateSamples(const ImplicitSurface& surface, const Fra
 [[gnu::flatten]] void IcpCorrespondences::AddSampleCorrespondences(const TorsoFittingInput& input,
                                                                    const Frame3DFP& torso) {
   const ImplicitSurface& surface = input.model.surface;
-  const bool isHeadless = input.headVisibility.cutByTop || input.headVisibility.lostTooLong;
+  const bool isHeadless = input.headVisibility.cutByTop || input.headVisibility.lost;
   const bool useNormals = m_settings.UseDepthMapNormalsForPointsInside && !isHeadless;
   const bool onlyFacingCamera = m_settings.approximateNormalValidationForPointsInside || isHeadless;
   const Vector3DFP camera = torso.ToLocal({0, 0, 0});

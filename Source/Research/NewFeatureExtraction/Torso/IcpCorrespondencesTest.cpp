@@ -66,7 +66,7 @@ TEST_F(IcpCorrespondencesTest, InsideSamplesGoAlongTheirNormal) {
 
 TEST_F(IcpCorrespondencesTest, WithoutTheHeadInsideSamplesTakeOnlyTheSideThatFacesTheCamera) {
   const DepthSampleArray samples = {SampleAt({5, 0, -60}, 32, {}), SampleAt({5, 0, 60}, 32, {})};
-  test.headVisibility.lostTooLong = true;
+  test.headVisibility.lost = true;
   const auto pairs = Find(samples);
   ASSERT_EQ(pairs.size(), 1);
   EXPECT_NEAR(pairs[0].model.Z, -105, 10);

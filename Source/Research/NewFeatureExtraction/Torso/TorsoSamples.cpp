@@ -230,7 +230,7 @@ void ComputeDepthMapPointSamples(const TorsoSampleArea& area, const TorsoFitting
   whole.clear();
   upper.clear();
   const HeadVisibility& head = area.input.headVisibility;
-  if (head.cutByTop || head.lostAfterCut || head.lostTooLong) {
+  if (head.cutByTop || head.lostAfterCut || head.lost) {
     ComputeHeightWeightedSamples(area, settings.DepthMapSampleDownscale, whole, upper);
   } else {
     SampleTorsoGrid(area, settings.DepthMapSampleDownscale, whole);

@@ -99,7 +99,7 @@ TEST_F(TorsoSamplesTest, WithTheHeadCutOffTheTorsoReachesToTheEndOfWhatIsSeen) {
 }
 
 TEST_F(TorsoSamplesTest, ALostHeadIsTakenToBeOnTopAndIsLeftOut) {
-  test.headVisibility.lostTooLong = true;
+  test.headVisibility.lost = true;
   Sample();
   EXPECT_NEAR(BoundsOf(whole).maxY, 575 - 250 - 30, 35);
 
@@ -110,7 +110,7 @@ TEST_F(TorsoSamplesTest, ALostHeadIsTakenToBeOnTopAndIsLeftOut) {
 
 TEST_F(TorsoSamplesTest, ATrackedArmIsNotTakenForTheTopOfTheBody) {
   // All that stands above the torso is the ball.
-  test.headVisibility.lostTooLong = true;
+  test.headVisibility.lost = true;
   test.LabelAll(BodyLabel::LUArm);
   test.previous->armOrigins[RightSide].fromTracker = true;
   Sample();
