@@ -41,7 +41,7 @@ int IndexOf(const HandGroup& group, int32_t handId) {
   return static_cast<int>(std::find_if(group.members.begin(), group.members.end(), hasId) - group.members.begin());
 }
 
-// What so many pixels cover at a depth.
+// What a number of pixels cover at a depth (mm).
 float AreaMm2(const ZoDepthMapContainer& frame, int pixels, float depth) {
   const float pixelMm = frame.converter->PixelSizeFactor() * depth;
   return static_cast<float>(pixels) * (pixelMm * pixelMm);
@@ -92,7 +92,7 @@ void ZorHandPartition::ExtractGroup(const ZoDepthMapContainer& frame, const Hand
 void ZorHandPartition::FindComponents(const ZoDepthMapContainer& frame, const Rect2D& box,
                                       const Array2D<uint16_t>& foreground) {
   constexpr int DepthStepMm = 50;
-  constexpr float LargeMm2 = 1000.0f;
+  constexpr float LargeAreaMm2 = 1000.0f;
   m_foregroundDepth.Resize(frame.Height(), frame.Width());
   for (int y = box.minY; y <= box.maxY; ++y)
     for (int x = box.minX; x <= box.maxX; ++x)
@@ -110,7 +110,7 @@ void ZorHandPartition::FindComponents(const ZoDepthMapContainer& frame, const Re
   for (std::size_t i = 1; i < m_components.size(); ++i) {
     Component& component = m_components[i];
     const float depth = static_cast<float>(component.depthSum) / static_cast<float>(component.pixels);
-    component.isLarge = AreaMm2(frame, component.pixels, depth) > LargeMm2;
+    component.isLarge = AreaMm2(frame, component.pixels, depth) > LargeAreaMm2;
   }
 }
 
@@ -152,7 +152,8 @@ void ZorHandPartition::AssignPixels(const ZoDepthMapContainer& frame, const Hand
     }
 }
 
-// When every hand has a component of its own, it gets all of it: depth tells the hands apart better than distance.
+// When every hand has a component of its own, each gets all of its one: depth tells the hands apart better than
+// distance.
 void ZorHandPartition::AssignWholeComponents(const ZoDepthMapContainer& frame, const HandGroup& group) {
   constexpr float MinAreaMm2 = 10000.0f;
   bool changesPixels = false;
@@ -176,21 +177,24 @@ void ZorHandPartition::AssignWholeComponents(const ZoDepthMapContainer& frame, c
 
 // Hands touch where their pixels are neighbours without a step in depth.
 void ZorHandPartition::FindTouchingHands(const HandGroup& group, HandPairs& touching) const {
-  std::array<std::array<bool, MaxHands>, MaxHands> touches{};
+  HandContacts contacts{};
   const ConstMap labels = m_labels;
   const Rect2D& box = group.pixelBox;
   for (int y = box.minY + 1; y <= box.maxY; ++y)
     for (int x = box.minX + 1; x <= box.maxX; ++x) {
-      const int32_t owner = m_owners(x, y);
-      const uint16_t label = labels(x, y);
-      if (owner <= 0 || !m_components[label].isLarge) continue;
-      for (const auto& [otherX, otherY] : {std::pair(x - 1, y), std::pair(x, y - 1)}) {
-        const int32_t other = m_owners(otherX, otherY);
-        if (other > 0 && other != owner && labels(otherX, otherY) == label)
-          touches[IndexOf(group, owner)][IndexOf(group, other)] = true;
-      }
+      if (m_owners(x, y) <= 0 || !m_components[labels(x, y)].isLarge) continue;
+      AddContact(group, labels, {x, y}, {x - 1, y}, contacts);
+      AddContact(group, labels, {x, y}, {x, y - 1}, contacts);
     }
   for (int i = 0; i < group.members.Count(); ++i)
     for (int j = i + 1; j < group.members.Count(); ++j)
-      if (touches[i][j] || touches[j][i]) touching.emplace_back(group.members[i].id, group.members[j].id);
+      if (contacts[i][j] || contacts[j][i]) touching.emplace_back(group.members[i].id, group.members[j].id);
+}
+
+void ZorHandPartition::AddContact(const HandGroup& group, const ConstMap& labels, Pixel pixel, Pixel neighbour,
+                                  HandContacts& contacts) const {
+  const int32_t hand = m_owners(pixel.x, pixel.y);
+  const int32_t other = m_owners(neighbour.x, neighbour.y);
+  if (other <= 0 || other == hand || labels(pixel.x, pixel.y) != labels(neighbour.x, neighbour.y)) return;
+  contacts[IndexOf(group, hand)][IndexOf(group, other)] = true;
 }
