@@ -5,6 +5,25 @@
 #include "HandAnalysis/FrameLookup.h"
 #include "SensorUtilities/Geometry/Vector3.h"
 
+namespace {
+
+constexpr float HandMm = 200.0f;  // to every side, and in depth
+constexpr float ForearmMm = 400.0f;
+constexpr float ForearmHalfWidthMm = 100.0f;
+
+// A hand that points at the camera hides its forearm. Without a direction nobody knows where that is.
+bool IsForearmHidden(const XnVector3D& direction) {
+  constexpr float TowardsCamera = -0.7f;
+  return direction.Z <= TowardsCamera || direction == XnVector3D{0, 0, 0};
+}
+
+// What a pixel covers at the hand.
+float PixelMm(const ZoDepthMapContainer& frame, const XnPoint3D& position) {
+  return frame.converter->PixelSizeFactor() * position.Z;
+}
+
+}  // namespace
+
 void HandMask::SetResolution(int resolution) {
   m_labels.Assign(ResolutionHeights[resolution], ResolutionWidths[resolution], 0);
   m_nLabel = 1;
@@ -20,26 +39,32 @@ void HandMask::Clear() {
 }
 
 Rect2D HandMask::Add(const ZoDepthMapContainer& frame, const XnPoint3D& position, const XnVector3D& direction) {
-  constexpr float HandMm = 200.0f;  // to every side
-  constexpr float ForearmMm = 400.0f;
-  constexpr float ForearmHalfWidthMm = 100.0f;
-  constexpr float TowardsCamera = -0.7f;
   if (!(position.Z > 0)) return Rect2D();
+  const Rect2D hand = AddHand(frame, position);
+  return IsForearmHidden(direction) ? hand : AddForearm(frame, position, direction, hand);
+}
 
-  const float pixelMm = frame.converter->PixelSizeFactor() * position.Z;
-  const ImagePoint center = ToImage(frame, position);
-  const Rect2D hand = SquareAround(center, HandMm / pixelMm).ClippedTo(frame.Bounds());
+Rect2D HandMask::AddHand(const ZoDepthMapContainer& frame, const XnPoint3D& position) {
+  const Rect2D hand =
+      SquareAround(ToImage(frame, position), HandMm / PixelMm(frame, position)).ClippedTo(frame.Bounds());
   const int farthest = static_cast<int>(position.Z + HandMm);
   for (int y = hand.minY; y <= hand.maxY; ++y)
     for (int x = hand.minX; x <= hand.maxX; ++x)
       if (frame.depth(x, y) != 0 && frame.depth(x, y) <= farthest) m_labels(x, y) = m_nLabel;
-  if (direction.Z <= TowardsCamera || direction == XnVector3D{0, 0, 0}) return hand;
+  return hand;
+}
 
-  // The forearm as a strip in the image, away from the hand. Image rows grow downwards.
-  const XnVector3D along = Normalize3({direction.X, direction.Y, 0});
+// The forearm is a strip in the image that leads away from the hand.
+Rect2D HandMask::AddForearm(const ZoDepthMapContainer& frame, const XnPoint3D& position, const XnVector3D& direction,
+                            const Rect2D& hand) {
+  const float pixelMm = PixelMm(frame, position);
+  const ImagePoint center = ToImage(frame, position);
+  const XnVector3D along = Normalize3({direction.X, direction.Y, 0});  // y grows upwards, unlike image rows
   const float length = ForearmMm / pixelMm;
   const float halfWidth = ForearmHalfWidthMm / pixelMm;
   const int nearest = static_cast<int>(position.Z - HandMm);
+  const int farthest = static_cast<int>(position.Z + HandMm);
+
   Rect2D forearm;
   forearm.Add(static_cast<int>(center.x), static_cast<int>(center.y));
   forearm.Add(static_cast<int>(center.x - length * along.X), static_cast<int>(center.y + length * along.Y));

@@ -25,6 +25,11 @@ public:
   uint16_t Label() const { return m_nLabel; }
 
 private:
+  // Both answer the rectangle that holds what is marked; that of the forearm includes the hand.
+  Rect2D AddHand(const ZoDepthMapContainer& frame, const XnPoint3D& position);
+  Rect2D AddForearm(const ZoDepthMapContainer& frame, const XnPoint3D& position, const XnVector3D& direction,
+                    const Rect2D& hand);
+
   Array2D<uint16_t> m_labels;
   uint16_t m_nLabel = 1;  // a new one clears the mask
 };
