@@ -6,6 +6,8 @@
 #include <numbers>
 
 #include "HandAnalysis/HandRays.h"
+#include "SensorUtilities/Geometry/Angles.h"
+#include "SensorUtilities/Geometry/Quaternion.h"
 #include "SensorUtilities/Geometry/Vector3.h"
 
 namespace {
@@ -15,11 +17,11 @@ constexpr float ArmHalfWidthMm = 100.0f;   // an arm has an edge on both sides w
 constexpr int ProbeDepthWindowMm = 300;    // an arm is not farther in front of the hand or behind it
 constexpr int SideJumpMm = 50;             // a depth step that is an edge of the arm
 constexpr int RayJumpMm = 150;             // a depth step behind which there is another surface
-constexpr int SmoothStepMm = 50;           // no larger steps on a continuous way from the hand to its arm
-constexpr int BehindHandMm = 150;          // an arm that is farther behind the hand points at the camera
+constexpr int SmoothStepMm = 50;           // no larger steps on a continuous path from the hand to its arm
+constexpr int BehindHandMm = 150;          // the hand of an arm that is farther behind it points at the camera
 constexpr int SpreadMarginMm = 100;        // among the probes, only those this little behind the nearest are the arm
 constexpr int MaxSpreadRays = HandRayCount / 4;
-constexpr int NoDepth = 10000;
+constexpr int NoDepth = 10000;  // stands for the depth (mm) of a probe that has none
 
 int Wrapped(int ray) {
   return (ray + HandRayCount) % HandRayCount;
@@ -30,7 +32,8 @@ int WalkStep(const ZoDepthMapContainer& frame) {
   return frame.Resolution() == HighestHandResolution ? 2 : 1;
 }
 
-// Goes from a point until the depth ends or jumps away from the camera; nothing when it goes on all the way.
+// Goes from a point until the depth ends or jumps away from the camera. Nothing when it goes on over the whole length
+// (pixels).
 std::optional<ImagePoint> FindEdge(const ZoDepthMapContainer& frame, ImagePoint from, ImagePoint direction,
                                    int startDepth, float length) {
   const int step = WalkStep(frame);
@@ -44,15 +47,15 @@ std::optional<ImagePoint> FindEdge(const ZoDepthMapContainer& frame, ImagePoint 
   return std::nullopt;
 }
 
-// Where a ray meets the arm, if it does.
+// The pixel at which a ray looks for the arm, and what is there.
 struct Probe {
   bool isArm = false;
-  bool isContinuous = false;  // the way from the hand has no step in depth
+  bool isContinuous = false;  // the path from the hand has no step in depth
   ImagePoint point;
   int depth = 0;  // mm
 };
 
-// The rays around a hand and its size in pixels.
+// Looks for the arm on rays around a hand.
 class ForearmSearch {
 public:
   ForearmSearch(const ZoDepthMapContainer& frame, const XnPoint3D& position)
@@ -64,7 +67,7 @@ public:
   void FindProbes(const ZorHandPartition* partition, uint32_t handId);
   void WalkToProbes();
   int NearestArm() const;  // a ray, -1 for none
-  bool HasContinuousWay(int arm) const;
+  bool HasContinuousPath(int arm) const;
   bool IsNarrow(int arm) const;
   std::optional<XnPoint3D> RelocateAlongArm(int arm) const;
 
@@ -133,7 +136,7 @@ int ForearmSearch::NearestArm() const {
 }
 
 // Among the arm's neighbouring rays there is a continuous one, unless there is none at all.
-bool ForearmSearch::HasContinuousWay(int arm) const {
+bool ForearmSearch::HasContinuousPath(int arm) const {
   const auto isContinuous = [](const Probe& probe) { return probe.isContinuous; };
   if (std::none_of(m_probes.begin(), m_probes.end(), isContinuous)) return true;
   for (const int direction : {-1, 1})
@@ -213,15 +216,13 @@ std::optional<XnPoint3D> HandSegmenter::Track(const ZoDepthMapContainer& frame, 
   return arm ? arm->hand : std::nullopt;
 }
 
-// Half of the way, but no more than 30 degrees.
+// Turns by half of the angle to the target, but by no more than 30 degrees.
 void HandSegmenter::TurnDirection(const XnVector3D& target) {
-  constexpr float MaxTurn = std::numbers::pi_v<float> / 6;
+  constexpr float MaxTurnRad = std::numbers::pi_v<float> / 6;
   XnVector3D axis = Cross(m_direction, target);
   if (Length(axis) < 1e-8f) axis = Perpendicular(m_direction);
-  axis = Normalize3(axis);
-  const float angle = std::min(std::acos(std::clamp(Dot(m_direction, target), -1.0f, 1.0f)) * 0.5f, MaxTurn);
-  m_direction = m_direction * std::cos(angle) + Cross(axis, m_direction) * std::sin(angle) +
-                axis * (Dot(axis, m_direction) * (1 - std::cos(angle)));
+  const float angle = std::min(ClampedAcos(Dot(m_direction, target)) * 0.5f, MaxTurnRad);
+  m_direction = RotateAboutAxis(m_direction, Normalize3(axis), angle);
 }
 
 std::optional<HandSegmenter::Arm> HandSegmenter::FindArmDirection(const ZoDepthMapContainer& frame,
@@ -232,7 +233,7 @@ std::optional<HandSegmenter::Arm> HandSegmenter::FindArmDirection(const ZoDepthM
   search.FindProbes(partition, handId);
   search.WalkToProbes();
   const int arm = search.NearestArm();
-  if (arm < 0 || !search.HasContinuousWay(arm) || !search.IsNarrow(arm)) return std::nullopt;
+  if (arm < 0 || !search.HasContinuousPath(arm) || !search.IsNarrow(arm)) return std::nullopt;
 
   const Probe& probe = search[arm];
   if (static_cast<float>(probe.depth) > position.Z + BehindHandMm) return Arm{-Normalize3(position), std::nullopt};

@@ -5,7 +5,8 @@
 #include "SensorUtilities/Geometry/Vector3.h"
 
 void HandSmoothing::SetFactor(float factor) {
-  m_fDistance = factor * 100;
+  constexpr float MaxDistanceMm = 100;
+  m_fDistance = factor * MaxDistanceMm;
   if (!(m_fDistance > 0)) m_hands.clear();
 }
 
@@ -18,8 +19,8 @@ XnPoint3D HandSmoothing::Smooth(uint32_t handId, const XnPoint3D& position) {
     mean += hand.positions[i];
   mean /= static_cast<float>(hand.positions.Count());
 
-  const XnVector3D way = mean - hand.smoothed;
-  const float length = Length(way);
-  if (length > m_fDistance) hand.smoothed += way * ((length - m_fDistance) / length);
+  const XnVector3D toMean = mean - hand.smoothed;
+  const float distance = Length(toMean);
+  if (distance > m_fDistance) hand.smoothed += toMean * ((distance - m_fDistance) / distance);
   return hand.smoothed;
 }
