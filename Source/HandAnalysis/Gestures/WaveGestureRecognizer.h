@@ -3,7 +3,7 @@
 #include "HandAnalysis/Trajectories/MovementLine.h"
 #include "HandAnalysis/Trajectories/TrajectoryAnalysis.h"
 
-// The robust way to recognise a wave: finds it and its stages in the turning points of a hand's movement along x.
+// The robust method to recognise a wave: finds it and its stages in the turning points of a hand's movement along x.
 class WaveGestureRecognizer {
 public:
   explicit WaveGestureRecognizer(const TrajectoryAnalysis& analysis)

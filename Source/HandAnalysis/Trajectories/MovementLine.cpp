@@ -4,9 +4,9 @@
 
 #include "SensorUtilities/Geometry/Matrix3x3.h"
 
-bool MovementLine::IsStraight(float minRatio2, float minRatio3) const {
-  return std::sqrt(variances[0]) / std::sqrt(variances[1]) >= minRatio2 &&
-         std::sqrt(variances[0]) / std::sqrt(variances[2]) >= minRatio3;
+bool MovementLine::IsStraight(float minLengthToWidth, float minLengthToThickness) const {
+  return std::sqrt(variances[0]) / std::sqrt(variances[1]) >= minLengthToWidth &&
+         std::sqrt(variances[0]) / std::sqrt(variances[2]) >= minLengthToThickness;
 }
 
 MovementLine FitLine(const LineFitAccumulator& points) {

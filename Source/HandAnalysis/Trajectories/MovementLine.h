@@ -11,8 +11,8 @@ struct MovementLine {
   Line3D<float> line;
   std::array<float, 3> variances{};  // mm^2, the largest first
 
-  // Much longer than wide.
-  bool IsStraight(float minRatio2, float minRatio3) const;
+  // Whether the spread along the line is that many times those across it, of which the second is the smaller one.
+  bool IsStraight(float minLengthToWidth, float minLengthToThickness) const;
 };
 
 // Without points the direction is (0, 0, 0).
