@@ -2,9 +2,10 @@
 
 #include "HandAnalysis/Gestures/ZorStraightLinesGestureRecognizer.h"
 
+// Section "FocusRecognizer", for clicks by the direct method.
 struct ClickSettings {
-  XnPoint3D pointingLocation = {0, 0, 0};  // "GesturePointingLocation": what a push moves towards, in mm
-  int32_t movementLength = 160;            // "MovementLength" of the push and of the way back, mm
+  XnPoint3D pointingLocation = {0, 0, 0};  // mm; what a push moves towards. The default is the camera
+  int32_t movementLength = 160;            // mm; a push and its return are longer
 };
 
 // The hand pushes forward, rests for a moment and comes back.

@@ -10,9 +10,10 @@
 #include "SensorUtilities/Geometry/Box3D.h"
 #include "SensorUtilities/Maps/Array2D.h"
 
+// Section "FocusTracker", beside the settings of every tracker.
 struct FocusHandTrackerSettings {
-  int32_t minHandArea = 1500;  // mm2 that must stand free
-  int32_t useHistogramBasedHandCenter = 1;
+  int32_t minHandArea = 1500;               // mm2 of a hand that must stand free
+  int32_t useHistogramBasedHandCenter = 1;  // 1: cut off what is behind a hand's area
   // How strongly the upper and the nearer pixels, in practice the fingertips, attract the position.
   float factorY = 1.0f;
   float factorZ = 0.5f;
@@ -40,10 +41,11 @@ protected:
   void Validate(const ZoDepthMapContainer& frame) override;
 
 private:
+  // Pixels at the hand's place and depth.
   struct PixelCounts {
     int total = 0;
-    int free = 0;   // that stand free to the left, the right and above
-    int moved = 0;  // of these
+    int free = 0;   // those that stand free to the left, the right and above
+    int moved = 0;  // the free ones that have changed of late
   };
 
   int FindFarEnd(const ZoDepthMapContainer& frame) const;

@@ -14,6 +14,6 @@ struct ZorGestureEventData {
   GestureEventStatus status;
   XnPoint3D handPosition;     // mm; where the hand is now
   XnPoint3D gesturePosition;  // mm; where the gesture was made
-  HandSize handSize;
-  uint32_t trajectoryId;  // different for every hand and after every recognised gesture
+  HandSize handSize;          // mm; as large as it was seen until now, within the limits of a hand
+  uint32_t trajectoryId;      // different for every hand and after every recognised gesture
 };

@@ -5,11 +5,13 @@
 #include "HandAnalysis/Gestures/ZorFocusGestureTrajectory.h"
 #include "SensorUtilities/Geometry/Box3D.h"
 
+// The log mask of all recognizers.
 inline constexpr const char* GestureLogMask = "GestureRecognizer";
 
+// What a recognizer has to say about a hand.
 struct GestureReport {
   GestureEventStatus status = GestureEventStatus::Nothing;
-  XnPoint3D position = {0, 0, 0};  // mm
+  XnPoint3D position = {0, 0, 0};  // mm; where the gesture is made
 };
 
 // Recognises one gesture. What it remembers of a hand stands in the hand's trajectory, so one recognizer serves all.
@@ -22,7 +24,7 @@ public:
   virtual bool NeedsForearmSearch() const { return false; }
   virtual void ReadConfig(const std::string& /*path*/) {}
 
-  // Looks at a hand, once a frame. The robust way reads the trajectory's analysis, the other one its points.
+  // Looks at a hand, once a frame. The robust method reads the trajectory's analysis, the direct one its points.
   virtual GestureReport Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId, bool withForearm,
                             bool useRobust) = 0;
 

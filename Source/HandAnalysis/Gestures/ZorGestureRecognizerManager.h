@@ -21,9 +21,9 @@
 
 // Section "FocusRecognizer". The recognizers have more settings there.
 struct GestureManagerSettings {
-  int32_t resolution = QQVGA;  // up to VGA
-  bool useRobust = true;
-  int32_t useHeadTracking = 1;  // heads are no hands
+  int32_t resolution = QQVGA;   // of the pictures in which gestures are looked for, up to VGA
+  bool useRobust = true;        // clicks and waves by curves through the movement, not by its single points
+  int32_t useHeadTracking = 1;  // 1: follow heads as well, so that none is taken for a hand
 };
 
 // The gesture engine: finds hands that move, follows them, and tells its listeners when one of them makes a gesture.

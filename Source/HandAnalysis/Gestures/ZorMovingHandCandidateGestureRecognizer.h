@@ -2,10 +2,11 @@
 
 #include "HandAnalysis/Gestures/ZorGestureRecognizerBase.h"
 
+// Section "FocusRecognizer", for moving hands.
 struct MovingHandSettings {
-  int32_t minFrames = 15;   // "MinFrameForMotionGesture"
-  int32_t maxFrames = 60;   // "MaxFrameForMotionGesture"
-  float minSpread = 80.0f;  // "StdThresholdMotionGesture", mm
+  int32_t minFrames = 15;   // a hand must have been seen in so many
+  int32_t maxFrames = 60;   // older positions do not count
+  float minSpread = 80.0f;  // mm; the standard deviation of the positions must be larger
 };
 
 // A hand with its forearm that has moved about.

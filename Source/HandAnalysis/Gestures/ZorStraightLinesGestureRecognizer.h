@@ -5,12 +5,13 @@
 #include "HandAnalysis/Gestures/ZorGestureRecognizerBase.h"
 #include "HandAnalysis/Trajectories/MovementLine.h"
 
+// Section "FocusRecognizer", for straight movements.
 struct StraightLineSettings {
-  float maxSpread = 17.0f;            // "MaxAllowedSTDForLine", mm
-  int32_t maxDeviation = 50;          // "MaxAllowedDeviationFromLine", mm
-  float minAngleCos = 0.85f;          // "MaxAllowedAngleCos"
-  int32_t minBackwardStep = 0;        // "MinDistForBackwardsMovement", mm
-  float restingVelocityRatio = 0.5f;  // "MinThresholdOnVelocity"
+  float maxSpread = 17.0f;            // mm; the standard deviation of the positions around their line
+  int32_t maxDeviation = 50;          // mm; a position that is farther from the line is an outlier
+  float minAngleCos = 0.85f;          // between the line and where it should go, as seen from above and from the side
+  int32_t minBackwardStep = 0;        // mm; a longer step back is no part of the movement
+  float restingVelocityRatio = 0.5f;  // below this share of a movement's speed the hand rests
 };
 
 // Where a movement should go.
@@ -37,11 +38,12 @@ public:
 protected:
   explicit ZorStraightLinesGestureRecognizer(int framesToScan) : m_nFramesToScan(framesToScan) {}
 
+  // A straight movement, of which only the end is known.
   struct Movement {
-    int startSlot;  // where the length was reached
+    int startSlot;  // from here on it has the length that was asked for
     Line3D<float> line;
   };
-  // A straight movement that ends at the slot and is longer than the length (mm).
+  // The movement that ends at the slot, if it is longer than the length (mm).
   std::optional<Movement> FindStraightLine(const ZoTrajectory& trajectory, int endSlot, const Heading& heading,
                                            float length) const;
 

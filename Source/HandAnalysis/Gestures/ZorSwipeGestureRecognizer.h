@@ -2,8 +2,9 @@
 
 #include "HandAnalysis/Gestures/ZorStraightLinesGestureRecognizer.h"
 
+// Section "FocusRecognizer", for swipes.
 struct SwipeSettings {
-  int32_t movementLength = 200;  // "MovementLength", mm
+  int32_t movementLength = 200;  // mm; a swipe is longer
 };
 
 // The hand rests, moves fast along a fixed direction and rests again.

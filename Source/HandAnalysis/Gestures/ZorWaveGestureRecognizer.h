@@ -2,11 +2,11 @@
 
 #include "HandAnalysis/Gestures/ZorGestureRecognizerBase.h"
 
-// For the direct method.
+// Section "FocusRecognizer", for waves by the direct method.
 struct WaveSettings {
-  int32_t minFlips = 4;             // "WaveMinNumberOfFlips"
-  int32_t minLength = 50;           // "WaveMinLength" of a half cycle, mm
-  int32_t maxLengthDeviation = 50;  // "WaveMaxDeviationFromMeanCycleLength", mm
+  int32_t minFlips = 4;             // how often the hand must turn round
+  int32_t minLength = 50;           // mm between two turns; few may be shorter
+  int32_t maxLengthDeviation = 50;  // mm by which each of these lengths may differ from their mean
 };
 
 // The hand swings left and right at a steady rhythm.
@@ -20,11 +20,12 @@ private:
   GestureReport RunDirect(ZorFocusGestureTrajectory& trajectory) const;
   GestureReport RunRobust(ZorFocusGestureTrajectory& trajectory, uint32_t frameId) const;
 
+  // The half cycles of a wave on average.
   struct MeanCycle {
     float time = 0;    // seconds
     float length = 0;  // mm
   };
-  // The half cycles between the flips, if they make a wave.
+  // Measures the half cycles between the flips; nothing when they make no wave.
   std::optional<MeanCycle> CheckHalfCycles(const ZoTrajectory& trajectory, std::span<const int> flips) const;
 
   WaveSettings m_settings;

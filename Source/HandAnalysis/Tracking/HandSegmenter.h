@@ -20,9 +20,10 @@ public:
   const XnVector3D& Direction() const { return m_direction; }
 
 private:
+  // What the surroundings of a position tell about its arm.
   struct Arm {
-    XnVector3D direction;
-    std::optional<XnPoint3D> hand;  // where it rather is
+    XnVector3D direction;           // from the arm towards the hand
+    std::optional<XnPoint3D> hand;  // where the hand is when the position is on the elbow
   };
 
   void TurnDirection(const XnVector3D& target);

@@ -18,9 +18,10 @@ public:
   void Forget(uint32_t handId) { m_hands.erase(handId); }
 
 private:
+  // A hand that has been reported before.
   struct Hand {
-    CyclicHistory<XnPoint3D, 3> positions;
-    XnPoint3D smoothed;
+    CyclicHistory<XnPoint3D, 3> positions;  // as they came in
+    XnPoint3D smoothed;                     // the last one that was reported
   };
 
   float m_fDistance = 0;  // mm; off unless above 0

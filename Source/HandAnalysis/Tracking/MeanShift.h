@@ -10,13 +10,14 @@
 #include "SensorUtilities/Maps/Array2D.h"
 #include "SensorUtilities/Maps/Rect2D.h"
 
+// How a mean shift searches. A hand tracker makes them from its own settings.
 struct MeanShiftSettings {
-  int maxIterations = 5;
-  float convergenceDistance = 10.0f;  // mm
-  SearchSize search;
-  bool adjustDepths = false;  // cut off what is behind the hand by the histogram of its depths
+  int maxIterations = 5;              // it stops after so many, wherever it is
+  float convergenceDistance = 10.0f;  // mm; a step of this length or less is the last one
+  SearchSize search;                  // what counts for the center, around each position
+  bool adjustDepths = false;          // cut off what is behind the hand by the histogram of its depths
 
-  // The same for a search that is so many times larger.
+  // These settings with a search that is so many times larger.
   MeanShiftSettings Scaled(float scale) const;
 };
 
@@ -28,8 +29,8 @@ struct HandSearch {
   Box3D<float> handBounds;         // mm
 };
 
-// Moves the position to the weighted centre of the probable pixels around it, until it rests. The centre is drawn to
-// the tip of the hand: the end in its pointing direction. Answers the number of iterations, or -1 when the hand is lost
-// on the way.
+// The mean shift: moves the position to the weighted center of the probable pixels around it, until it rests. The
+// center is drawn to the tip of the hand: the end in its pointing direction. Answers the number of iterations, or -1
+// when the hand is lost meanwhile.
 int Converge(const ZoDepthMapContainer& frame, const Array2D<int32_t>& probability, const MeanShiftSettings& settings,
              float uncertainty, const XnPoint3D& lastSeen, const XnVector3D& direction, HandSearch& hand);

@@ -5,8 +5,8 @@
 
 #include "HandAnalysis/Tracking/ZorHandTrackerBase.h"
 
-// A hand is searched in boxes of several sizes, and from there back in the frame before. The size that finds the way
-// back to where the hand was is the right one for this frame.
+// A hand is searched in boxes of several sizes, and from there back in the frame before. The size that leads back
+// to where the hand was is the right one for this frame.
 namespace MultipleTracking {
 
 inline constexpr std::array<float, 3> Scales = {1.0f, 0.8f, 0.64f};
@@ -17,6 +17,7 @@ struct RoundTrip {
   float move = std::numeric_limits<float>::infinity();       // mm to where it is now
 };
 
+// The size to search this frame's hand with, and whether there is one.
 struct Choice {
   float scale;
   TrackerState state;

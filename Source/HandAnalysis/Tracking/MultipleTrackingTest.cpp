@@ -5,10 +5,10 @@
 namespace MultipleTracking {
 namespace {
 
-TEST(MultipleTrackingTest, ChoosesTheSearchThatFindsItsWayBack) {
+TEST(MultipleTrackingTest, ChoosesTheSearchThatLeadsBack) {
   constexpr RoundTrip Lost;
   const struct {
-    std::array<RoundTrip, 3> trips;  // error of the way back, and move
+    std::array<RoundTrip, 3> trips;  // back error and move of each scale
     float scale;
     TrackerState state;
   } cases[] = {

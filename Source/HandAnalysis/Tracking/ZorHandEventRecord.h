@@ -4,7 +4,10 @@
 
 #include <cstdint>
 
+// What has happened to a hand. The last one comes in every frame in which it is at the edge of the view.
 enum class HandEvent { Created, Destroyed, Updated, TouchingFOVEdge };
+
+// The side of the picture that a hand touches.
 enum class ImageEdge { None = -1, Left, Right, Top, Bottom };
 
 // What the hand tracker manager tells its listeners.

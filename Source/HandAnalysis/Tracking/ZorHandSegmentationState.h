@@ -27,13 +27,18 @@ public:
   // What was built so far shows another hand.
   void Forget() { m_current.time = m_previous.time = NoTime; }
 
-  // The steps that build a frame's map inside a box, in their order, from the foreground's probability (0 to 1000).
+  // The steps that build a frame's map inside a box, in their order.
+
+  // Starts with the foreground's probability (0 to 1000) and how much each pixel stands out.
   void Combine(const ZoDepthMapContainer& frame, const ZorHandBackgroundModel& background,
                const Array2D<uint16_t>& foreground, const Rect2D& box);
+  // Clears the pixels of other hands.
   void KeepHand(const ZorHandPartition& partition, uint32_t handId, const Rect2D& box);
-  // An object that meets the hand's own bounds is the hand, seen before anybody followed it.
+  // Clears the objects (mm) within these depths. One that meets the hand's own bounds is the hand, seen before anybody
+  // followed it.
   void ExcludeBoxes(const ZoDepthMapContainer& frame, const Rect2D& box, const DepthRange& depths,
                     const Box3D<float>& handBounds, std::span<const Box3D<float>> objects);
+  // Sums up the pixels around each one.
   void Smooth(const Rect2D& box);
   // Drops strong regions that are smaller than a hand at this depth, and all that is weak.
   void FilterOutSmallRegions(const ZoDepthMapContainer& frame, const Rect2D& box, float handDepth);
@@ -46,6 +51,7 @@ public:
   const Array2D<int32_t>* MapOf(const ZoDepthMapContainer& frame) const;
 
 private:
+  // The map of one frame.
   struct CombinedMap {
     Array2D<int32_t> values;
     Rect2D box;
@@ -54,9 +60,10 @@ private:
   CombinedMap m_current;
   CombinedMap m_previous;
 
+  // Work maps of Smooth and FilterOutSmallRegions.
   Array2D<int32_t> m_rowSums;
   Array2D<uint16_t> m_strongDepth;
   xn::SceneMetaData m_regions;
   ConnectedComponentDetector m_regionDetector;
-  std::vector<int> m_regionPixels;
+  std::vector<int> m_regionPixels;  // by label
 };

@@ -3,8 +3,8 @@
 #include <XnCppWrapper.h>
 
 #include <cstdint>
-#include <span>
 #include <string>
+#include <vector>
 
 #include "HandAnalysis/Detection/ExtremePointTracker.h"
 #include "HandAnalysis/HandSize.h"
@@ -30,11 +30,12 @@ struct HandTrackingScene {
   std::vector<Box3D<float>> extremePoints;  // mm; heads and the like, which are no hands
 };
 
+// Section "HandTracker", beside the settings of every tracker. Each is a switch: 0 is off.
 struct HandTrackerSettings {
-  int32_t checkHandBoundary = 1;
-  int32_t checkHeadDetector = 1;
-  int32_t adjustDepthBoundsByHistogram = 0;
-  int32_t multipleTracking = 1;  // try several search sizes and follow the hand back to the frame before
+  int32_t checkHandBoundary = 1;             // a hand must end on all sides but that of its arm
+  int32_t checkHeadDetector = 1;             // a hand must not be a head
+  int32_t adjustDepthBoundsByHistogram = 0;  // cut off what lies behind a gap in depth
+  int32_t multipleTracking = 1;  // try several sizes of the search; keep the one that leads back to the start
 };
 
 // Follows the hand that an application points out.

@@ -10,18 +10,20 @@
 #include "HandAnalysis/ZoLinearMotionPredictor.h"
 #include "SensorUtilities/Geometry/Box3D.h"
 
+// Whether a tracker has a hand.
 enum class TrackerState {
   Active,    // follows a hand
   Lost,      // looks for it where it was last seen
   Inactive,  // free
 };
 
+// What every tracker reads from the section of its name.
 struct HandTrackerBaseSettings {
-  int32_t maxIterations = 5;          // "MaxIterations" of the search for the hand's centre
-  float lostTimeLimit = 1.0f;         // "LostTrackingRecoveryTimeLimit", seconds
-  float convergenceDistance = 10.0f;  // "ConvergenceDistanceThreshold", mm
-  SearchSize search = {{-75, -75, -75, 75, 75, 75},
-                       {-200, -200, -200, 200, 200, 200}};  // the size is "SearchBoundsSizeRW"
+  int32_t maxIterations = 5;          // steps from the predicted position to the hand's center, at most, in a frame
+  float convergenceDistance = 10.0f;  // mm; a step of this length or less is the last one
+  float lostTimeLimit = 1.0f;         // seconds for which a hand that is out of sight may come back
+  // Where the hand is looked for. Only the size is in the file.
+  SearchSize search = {{-75, -75, -75, 75, 75, 75}, {-200, -200, -200, 200, 200, 200}};
 };
 
 // Follows one hand from frame to frame. In every frame its owner first calls ComputePredictionAndBounds, then Update.
@@ -71,10 +73,10 @@ protected:
   uint32_t m_nId = 0;
   TrackerState m_nPreviousState = TrackerState::Inactive;
   TrackerState m_nState = TrackerState::Inactive;
-  XnPoint3D m_position = {0, 0, 0};  // mm
-  XnPoint3D m_previousPosition = {0, 0, 0};
+  XnPoint3D m_position = {0, 0, 0};          // mm
+  XnPoint3D m_previousPosition = {0, 0, 0};  // as the last frame ended
   ZoLinearMotionPredictor m_predictor;
-  float m_fPredictionRadius = 0;  // mm
+  float m_fPredictionRadius = 0;  // mm that the predicted position may be off
   SearchRegion m_search;
-  Box3D<float> m_handBounds;
+  Box3D<float> m_handBounds;  // mm; what was searched when the hand was found
 };

@@ -17,15 +17,16 @@
 
 // Section "HandTrackerManager".
 struct HandTrackerManagerSettings {
-  int32_t allowMultipleHands = 1;    // look for further hands beside a followed one
-  int32_t trackAdditionalHands = 0;  // and follow them
-  // mm to every side of a followed hand
-  float additionalHandsSearchBoundsX = 400.0f;
-  float additionalHandsSearchBoundsY = 100.0f;
-  float additionalHandsSearchBoundsZ = 200.0f;
-  int32_t adaptiveDownscaleClosestVGA = 4000;   // mm; from here on hands are tracked at 640x480
-  int32_t adaptiveDownscaleClosestQVGA = 2500;  // mm; from here on at 320x240, and nearer ones at 160x120
-  int32_t useExtremesTracking = 1;              // keep hands away from heads
+  int32_t allowMultipleHands = 1;    // 1: look for further hands beside a followed one
+  int32_t trackAdditionalHands = 0;  // 1: follow them too
+  // How far (mm) a further hand may be from a followed one.
+  float additionalHandsSearchBoundsX = 400.0f;  // to the left and to the right
+  float additionalHandsSearchBoundsY = 100.0f;  // above and below
+  float additionalHandsSearchBoundsZ = 200.0f;  // in front and behind
+  // The distance of the nearest hand (mm) chooses the pictures in which all are tracked.
+  int32_t adaptiveDownscaleClosestVGA = 4000;   // from here on 640x480
+  int32_t adaptiveDownscaleClosestQVGA = 2500;  // from here on 320x240, below it 160x120
+  int32_t useExtremesTracking = 1;              // 1: follow heads as well, so that no hand jumps to one
 };
 
 // Follows up to five hands from positions that the application gives, and tells its listeners what becomes of them.

@@ -31,6 +31,7 @@ public:
   // When the hand was first nearer than z; "from" when it never was.
   int64_t FindDepthBelow(int64_t from, int64_t to, float z) const;
 
+  // How many points the fits had, and how many of them they left out.
   struct PointCount {
     int total = 0;
     int outliers = 0;
@@ -38,8 +39,8 @@ public:
   };
   PointCount CountPoints(int64_t from, int64_t to) const;
 
-  // The share of steps from point to point that went the right way along z, or against it by less than the jitter of
-  // a hand. Direction: -1 towards the sensor, +1 away from it.
+  // The share of steps from point to point that went in a direction along z, or against it by less than the jitter of
+  // a hand: -1 is towards the sensor, +1 away from it.
   float ZStepFraction(int64_t from, int64_t to, float direction) const;
 
 private:

@@ -8,15 +8,16 @@
 
 #include "SensorUtilities/Containers/BoundedList.h"
 
+// Where a hand was at a time.
 struct TimedPoint {
-  int64_t timestamp = 0;  // microseconds
-  XnPoint3D position = {0, 0, 0};
+  int64_t timestamp = 0;           // microseconds
+  XnPoint3D position = {0, 0, 0};  // mm
 };
 
 inline float ElapsedSeconds(int64_t from, int64_t to) {
   return static_cast<float>(static_cast<double>(to - from) * 1e-6);
 }
-// Towards zero. What lies years away is brought near enough to calculate with.
+// Rounds towards zero. A time that lies years away is brought near enough to calculate with.
 int64_t ToMicroseconds(float seconds);
 
 // One coordinate in mm after s seconds: a s^2 + b s + c.
@@ -32,6 +33,7 @@ struct AxisParabola {
   float Vertex() const { return -b / (2 * a); }
 };
 
+// A coordinate, and the index of its parabola.
 enum Axis { AxisX, AxisY, AxisZ };
 
 // A short stretch of a hand's movement as a parabola in time for each coordinate.
@@ -41,6 +43,7 @@ struct FittedTrajectory {
   static constexpr float MaxInlierError = 15.0f;  // mm in any coordinate; not itself allowed
   static constexpr std::size_t MaxPoints = 16;
 
+  // A point that the fit has looked at.
   struct Point {
     int64_t timestamp;
     bool isInlier;
@@ -56,7 +59,7 @@ struct FittedTrajectory {
   float ValueAt(Axis axis, int64_t t) const { return axes[axis].At(SecondsAt(t)); }
   XnPoint3D PositionAt(int64_t t) const;
   XnVector3D Integral(int64_t from, int64_t to) const;  // mm * seconds
-  // The largest difference in any coordinate.
+  // How far (mm) a point is off, in the coordinate in which it is farthest off.
   float Error(const TimedPoint& point) const;
 
   // Takes in a point outside of the stretch when it lies on the parabolas.

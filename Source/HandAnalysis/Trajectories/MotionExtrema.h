@@ -7,6 +7,7 @@
 
 // A while in which a coordinate of the hand stayed near a turning point, or near the end of what is known.
 struct TrajectoryExtremum {
+  // A boundary is the end of what is known, a valley the lowest value of the coordinate.
   enum Kind { Boundary, Valley, Peak };
 
   int64_t tStart = 0;  // microseconds
