@@ -32,13 +32,17 @@ GestureManagerSettings ReadManagerSettings(const std::string& configPath) {
 
 // How many pixels a millimetre has at a depth, which may be any number.
 float PixelsPerMm(const WorldPointConverter& converter, float depth) {
-  constexpr float Nearest = 1.0f;
-  constexpr float Farthest = 65535.0f;
-  return converter.PixelsPerMm(converter.ClampDepth(static_cast<int>(std::min(std::max(Nearest, depth), Farthest))));
+  constexpr float NearestMm = 1.0f;
+  constexpr float FarthestMm = 65535.0f;
+  return converter.PixelsPerMm(
+      converter.ClampDepth(static_cast<int>(std::min(std::max(NearestMm, depth), FarthestMm))));
 }
 
 HandSize LimitHandSize(const HandSize& size) {
-  return {std::clamp(size.width, 50.0f, 150.0f), std::clamp(size.height, 80.0f, 250.0f)};
+  constexpr HandSize SmallestMm = {50.0f, 80.0f};
+  constexpr HandSize LargestMm = {150.0f, 250.0f};
+  return {std::clamp(size.width, SmallestMm.width, LargestMm.width),
+          std::clamp(size.height, SmallestMm.height, LargestMm.height)};
 }
 
 }  // namespace
@@ -63,9 +67,10 @@ ZorGestureRecognizerManager::ZorGestureRecognizerManager(const xn::DepthGenerato
 }
 
 void ZorGestureRecognizerManager::EnableGesture(GestureType type, const Box3D<float>* area) {
+  constexpr float FarthestMm = 9999.0f;
   const float right = static_cast<float>(m_frames.Converter().Width() - 1);
   const float bottom = static_cast<float>(m_frames.Converter().Height() - 1);
-  Box3D<float> bounds = {0, 0, 0, right, bottom, 9999.0f};
+  Box3D<float> bounds = {0, 0, 0, right, bottom, FarthestMm};
   if (area != nullptr) {
     XnPoint3D nearCorner = {area->minX, area->minY, area->minZ};  // to the left and below
     if (!(nearCorner.Z > 0)) {
@@ -117,39 +122,44 @@ void ZorGestureRecognizerManager::Update(const xn::DepthMetaData& frame) {
   LogLine(LogMask, XN_LOG_VERBOSE) << "Frame " << frameId;
 
   StageTimer timer("ZorTiming", LogMask);
-  m_frames.Take(frame);
-  timer.Step(" - Downscale time: ");
-  m_frames.UpdateShiftMap();
-  timer.Step(" - Depth2Shift time: ");
+  timer.Run(" - Downscale time: ", [&] { m_frames.Take(frame); });
+  timer.Run(" - Depth2Shift time: ", [&] { m_frames.UpdateShiftMap(); });
   if (frameId - *m_firstFrameId < WarmUpFrames) return;
 
-  m_focusBgModel.UpdateFrame(m_frames, m_focusSlots.OccupancyMask(), m_focusSlots.SlotRects());
-  timer.Step(" - BG Model update time: ");
+  timer.Run(" - BG Model update time: ",
+            [&] { m_focusBgModel.UpdateFrame(m_frames, m_focusSlots.OccupancyMask(), m_focusSlots.SlotRects()); });
   if (IsSearchFrame(m_frames.Current(), m_frames.Previous())) FindNewHands(timer);
-  UpdateTrackers();
-  timer.Step(" - Update trackers time: ");
-  ReportGestureStatus();
-  timer.Step(" - Detect gestures time: ");
+  timer.Run(" - Update trackers time: ", [&] { UpdateTrackers(); });
+  timer.Run(" - Detect gestures time: ", [&] { ReportGestureStatus(); });
   timer.Total(" - Update total time: ");
 }
 
 void ZorGestureRecognizerManager::FindNewHands(StageTimer& timer) {
-  constexpr uint16_t AnyChange = 1;
-  const ZoDepthMapContainer& frame = m_frames.Current();
-  const Rect2D region = GetGestureAreaBounds();
-  const Array2D<uint16_t>* changes = &m_focusBgModel.GetDiffFgImage();
   const bool needsForearms =
       std::ranges::any_of(m_recognizers, [](const auto& r) { return r->IsEnabled() && r->NeedsForearmSearch(); });
-  ZorHandDetector& detector = ZorHandDetector::Instance();
-  detector.FindHandCandidates(frame, region, changes, AnyChange, false, m_candidates);
-  timer.Step(" - FindHandCandidates (no forearms) time: ");
-  if (needsForearms) {
-    detector.FindHandCandidates(frame, region, changes, AnyChange, true, m_candidatesWithForearm);
-    timer.Step(" - FindHandCandidates (with forearms) time: ");
-  }
-  if (m_settings.useHeadTracking != 0)
-    ZorExtremePointsReporter::Instance().FindNewCandidates(frame, ExtremePointKind::Head, {}, region);
+  timer.Run(" - FindHandCandidates (no forearms) time: ", [&] { FindCandidates(false, m_candidates); });
+  if (needsForearms)
+    timer.Run(" - FindHandCandidates (with forearms) time: ", [&] { FindCandidates(true, m_candidatesWithForearm); });
+  const int assigned = timer.Run(" - Assign trackers time: ", [&] {
+    FindNewHeads();
+    return AssignTrackers(needsForearms);
+  });
+  LogLine(LogMask, XN_LOG_INFO) << "Assigned " << assigned << " new trackers";
+}
 
+void ZorGestureRecognizerManager::FindCandidates(bool withForearm, ZoPointBox& candidates) const {
+  constexpr uint16_t AnyChange = 1;
+  ZorHandDetector::Instance().FindHandCandidates(m_frames.Current(), GetGestureAreaBounds(),
+                                                 &m_focusBgModel.GetDiffFgImage(), AnyChange, withForearm, candidates);
+}
+
+void ZorGestureRecognizerManager::FindNewHeads() const {
+  if (m_settings.useHeadTracking != 0)
+    ZorExtremePointsReporter::Instance().FindNewCandidates(m_frames.Current(), ExtremePointKind::Head, {},
+                                                           GetGestureAreaBounds());
+}
+
+int ZorGestureRecognizerManager::AssignTrackers(bool needsForearms) {
   int assigned = 0;
   for (int label = 1; label < m_candidates.Count(); ++label) {
     const ZoCandidate& candidate = m_candidates[label];
@@ -161,8 +171,7 @@ void ZorGestureRecognizerManager::FindNewHands(StageTimer& timer) {
     else if (slot != nullptr && needsForearms)
       slot->withForearm = withForearm;
   }
-  timer.Step(" - Assign trackers time: ");
-  LogLine(LogMask, XN_LOG_INFO) << "Assigned " << assigned << " new trackers";
+  return assigned;
 }
 
 bool ZorGestureRecognizerManager::IsInHeadRegion(const XnPoint3D& position) const {

@@ -51,6 +51,10 @@ private:
 
   void ForgetHands();
   void FindNewHands(StageTimer& timer);
+  void FindCandidates(bool withForearm, ZoPointBox& candidates) const;
+  void FindNewHeads() const;
+  // Follows the candidates that nobody follows yet. Answers how many.
+  int AssignTrackers(bool needsForearms);
   bool IsInHeadRegion(const XnPoint3D& position) const;
   void UpdateTrackers();
 

@@ -82,28 +82,32 @@ void ZorHandTracker::CheckBounds(const ZoDepthMapContainer& frame) {
 
 void ZorHandTracker::PrepareForSteps(const ZoDepthMapContainer& frame) {
   StageTimer timer("ZorTiming", "HandTrackerManager");
-  if (!m_bForegroundPrepared) m_scene.background.ComputeForegroundProbabilityMap(frame, m_mapBox, m_scene.foreground);
-  timer.Step(" - ZorHandTracker::ComputeForegroundProbabilityMap time: ", XN_LOG_VERBOSE);
-  m_maps.Combine(frame, m_scene.background, m_scene.foreground, m_mapBox);
-  timer.Step(" - ZorHandTracker::ComputeProbabilityMap time: ", XN_LOG_VERBOSE);
-  m_maps.KeepHand(m_scene.partition, m_nId, m_mapBox);
-  m_maps.ExcludeBoxes(frame, m_mapBox, m_search.depths, m_handBounds, m_scene.extremePoints);
-  timer.Step(" - ZorHandTracker::m_combinedProb time: ", XN_LOG_VERBOSE);
-  m_maps.Smooth(m_mapBox);
-  timer.Step(" - ZorHandTracker::BoxFilter time: ", XN_LOG_VERBOSE);
-  // Smoothing has carried something over to the other hands.
-  m_maps.KeepHand(m_scene.partition, m_nId, m_mapBox);
-  if (m_nPreviousState == TrackerState::Lost) m_maps.FilterOutSmallRegions(frame, m_mapBox, m_position.Z);
-  timer.Step(" - ZorHandTracker::FilterOutSmallRegionsFromCombinedProbabilityMap time: ", XN_LOG_VERBOSE);
-
-  constexpr float MinProbableAreaMm2 = 1000.0f;
-  if (m_maps.ProbableArea(frame, m_mapBox, m_search.depths, m_position.Z) < MinProbableAreaMm2) {
-    m_nState = TrackerState::Lost;
-    LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId << " low probability area";
-  }
-  timer.Step(" - ZorHandTracker::PrepareForSteps time: ", XN_LOG_VERBOSE);
+  const auto run = [&](std::string_view text, const auto& step) { timer.Run(text, step, XN_LOG_VERBOSE); };
+  run(" - ZorHandTracker::ComputeForegroundProbabilityMap time: ", [&] {
+    if (!m_bForegroundPrepared) m_scene.background.ComputeForegroundProbabilityMap(frame, m_mapBox, m_scene.foreground);
+  });
+  run(" - ZorHandTracker::ComputeProbabilityMap time: ",
+      [&] { m_maps.Combine(frame, m_scene.background, m_scene.foreground, m_mapBox); });
+  run(" - ZorHandTracker::m_combinedProb time: ", [&] {
+    m_maps.KeepHand(m_scene.partition, m_nId, m_mapBox);
+    m_maps.ExcludeBoxes(frame, m_mapBox, m_search.depths, m_handBounds, m_scene.extremePoints);
+  });
+  run(" - ZorHandTracker::BoxFilter time: ", [&] { m_maps.Smooth(m_mapBox); });
+  run(" - ZorHandTracker::FilterOutSmallRegionsFromCombinedProbabilityMap time: ", [&] {
+    // Smoothing has carried something over to the other hands.
+    m_maps.KeepHand(m_scene.partition, m_nId, m_mapBox);
+    if (m_nPreviousState == TrackerState::Lost) m_maps.FilterOutSmallRegions(frame, m_mapBox, m_position.Z);
+  });
+  run(" - ZorHandTracker::PrepareForSteps time: ", [&] { CheckProbableArea(frame); });
 
   if (m_nPreviousState == TrackerState::Active && m_nState == TrackerState::Active) ApplyMultipleTracking(frame);
+}
+
+void ZorHandTracker::CheckProbableArea(const ZoDepthMapContainer& frame) {
+  constexpr float MinProbableAreaMm2 = 1000.0f;
+  if (!(m_maps.ProbableArea(frame, m_mapBox, m_search.depths, m_position.Z) < MinProbableAreaMm2)) return;
+  m_nState = TrackerState::Lost;
+  LogLine("HandTracker", XN_LOG_VERBOSE) << "Tracker ID " << m_nId << " low probability area";
 }
 
 void ZorHandTracker::ApplyMultipleTracking(const ZoDepthMapContainer& frame) {
@@ -210,7 +214,7 @@ void ZorHandTracker::TakeOver(const ZorHandTracker& finder) {
 }
 
 ImageEdge ZorHandTracker::FindFieldOfViewEdge() const {
-  constexpr int Margin = 2;
+  constexpr int Margin = 2;  // pixels
   const Array2D<int32_t>* map = m_maps.MapOf(m_scene.frames.Current());
   if (map == nullptr) return ImageEdge::None;
   const Array2D<int32_t>& hand = *map;

@@ -88,6 +88,8 @@ protected:
 private:
   MeanShiftSettings SearchSettings() const;
   HandSearch CurrentSearch() const { return {m_position, m_search, m_mapBox, m_handBounds}; }
+  // The hand is lost when too little in its search region can be one.
+  void CheckProbableArea(const ZoDepthMapContainer& frame);
   bool IsHead(const ZoDepthMapContainer& frame);
 
   Rect2D m_mapBox;  // where the probability maps are made: the searched pixels with a margin

@@ -1,6 +1,5 @@
 #include "HandAnalysis/Tracking/ZorHandTrackerBase.h"
 
-#include <array>
 #include <cmath>
 #include <sstream>
 
@@ -21,9 +20,8 @@ constexpr Setting<S> BaseSettings[] = {
 // A box as six numbers: min and max of x, then of y, then of z.
 void ReadINIBox3D(const std::string& path, std::string_view section, const std::string& key, Box3D<float>& box) {
   std::istringstream text(INIFileCache::Instance().GetValue(path, section, key).value_or(""));
-  Box3D<float> b;
-  if (!(text >> b.minX >> b.maxX >> b.minY >> b.maxY >> b.minZ >> b.maxZ)) return;
-  box = b;
+  Box3D<float> read;
+  if (text >> read.minX >> read.maxX >> read.minY >> read.maxY >> read.minZ >> read.maxZ) box = read;
 }
 
 float Seconds(int64_t from, int64_t to) {
@@ -64,12 +62,13 @@ void ZorHandTrackerBase::ComputePredictionAndBounds(const ZoDepthMapContainer& f
 void ZorHandTrackerBase::Update(const ZoDepthMapContainer& frame) {
   if (m_nPreviousState == TrackerState::Inactive) return;
   StageTimer timer("ZorTiming", "HandTrackerManager");
-  if (m_nState == TrackerState::Active) PrepareForSteps(frame);
-  timer.Step(" - ZorHandTrackerBase::PrepareForSteps time: ", XN_LOG_VERBOSE);
-  if (m_nState == TrackerState::Active) StepToConvergence(frame);
-  timer.Step(" - ZorHandTrackerBase::StepToConvergence time: ", XN_LOG_VERBOSE);
-  if (m_nState == TrackerState::Active) Validate(frame);
-  timer.Step(" - ZorHandTrackerBase::Validate time: ", XN_LOG_VERBOSE);
+  const auto runWhileActive = [&](std::string_view text, void (ZorHandTrackerBase::*step)(const ZoDepthMapContainer&)) {
+    if (m_nState == TrackerState::Active) (this->*step)(frame);
+    timer.Step(text, XN_LOG_VERBOSE);
+  };
+  runWhileActive(" - ZorHandTrackerBase::PrepareForSteps time: ", &ZorHandTrackerBase::PrepareForSteps);
+  runWhileActive(" - ZorHandTrackerBase::StepToConvergence time: ", &ZorHandTrackerBase::StepToConvergence);
+  runWhileActive(" - ZorHandTrackerBase::Validate time: ", &ZorHandTrackerBase::Validate);
   UpdateTrackerState(frame);
   timer.Step(" - ZorHandTrackerBase::UpdateTrackerState time: ", XN_LOG_VERBOSE);
   m_nPreviousState = m_nState;
@@ -77,10 +76,10 @@ void ZorHandTrackerBase::Update(const ZoDepthMapContainer& frame) {
 }
 
 void ZorHandTrackerBase::StepToConvergence(const ZoDepthMapContainer& frame) {
-  const float goodEnough = m_settings.convergenceDistance * m_settings.convergenceDistance;
+  const float squaredRestDistance = m_settings.convergenceDistance * m_settings.convergenceDistance;
   for (int i = 0; i < m_settings.maxIterations; ++i) {
     const XnPoint3D before = m_position;
-    if (!UpdateBoundsAndCenter(frame) || SquaredDistance3(m_position, before) <= goodEnough) break;
+    if (!UpdateBoundsAndCenter(frame) || SquaredDistance3(m_position, before) <= squaredRestDistance) break;
   }
   m_handBounds = ToWorldBounds(frame, m_search.pixels, m_search.depths);
 }

@@ -22,16 +22,18 @@ constexpr Setting<S> ManagerSettings[] = {
     {"AdditionalHandsSearchBoundsZ", &S::additionalHandsSearchBoundsZ},
 };
 
-// In more than 40 % of its last frames the tracker had no hand's outline before it.
+// In too many of its last frames the tracker had no hand's outline before it.
 bool HasPoorOutline(const ZorHandTracker& tracker) {
+  constexpr int MinFrames = 4;
+  constexpr int MaxFailuresOfTen = 4;
   const auto& history = tracker.BoundaryHistory();
   int failures = 0;
   for (int i = 0; i < history.Count(); ++i)
     failures += history[i];
-  return history.Count() > 3 && 10 * failures > 4 * history.Count();
+  return history.Count() >= MinFrames && 10 * failures > MaxFailuresOfTen * history.Count();
 }
 
-// A fast hand has left the bounds in which it was searched.
+// Near the hand's position or in the bounds in which it was searched, which a fast hand has left.
 bool IsOnHand(const XnPoint3D& position, const ZorHandTracker& tracker) {
   constexpr float ReachMm = 45.0f;
   const auto& [x, y, z] = tracker.Position();
@@ -69,6 +71,32 @@ ZorHandTrackerManager::ZorHandTrackerManager(const xn::DepthGenerator& depth, co
   ZorExtremePointsReporter::Instance().Init(configPath);
 }
 
+void ZorHandTrackerManager::Update(const xn::DepthMetaData& frame) {
+  StageTimer timer("ZorTiming", "HandTrackerManager");
+  UpdateResolution(frame);
+  timer.Step(XN_LOG_INFO, " - Frame ", frame.FrameID(), ", UpdateResolution time: ");
+  timer.Run(" - container update time: ", [&] { TakeFrame(frame, !m_hands.empty()); });
+  timer.Run(" - Tracking extreme points time: ", [&] { UpdateExtremePoints(); });
+  if (m_hands.empty()) {
+    m_scene.frames.ForgetPrevious();
+  } else {
+    UpdateTrackedHands();
+    timer.Step(XN_LOG_INFO, " - frameID ", m_nFrameId, ", UpdateTrackedHands (", m_hands.size(), " hands) time: ");
+    // The background learns last: it would take a new hand for its own.
+    timer.Run(" - UpdateBackgroundModel time: ", [&] { UpdateBackgroundModel(); });
+    timer.Run(" - FindAdditionalHands time: ", [&] { FindAdditionalHands(); });
+    m_scene.frames.KeepAsPrevious();
+  }
+  timer.Total(" - Update time: ");
+}
+
+void ZorHandTrackerManager::UpdateResolution(const xn::DepthMetaData& frame) {
+  const int resolution = ChooseResolution(frame);
+  if (resolution == m_scene.frames.Resolution()) return;
+  m_scene.frames.SetResolution(resolution);
+  ResizeBuffers(resolution);
+}
+
 // Near hands are large: a small picture is enough for them.
 int ZorHandTrackerManager::ChooseResolution(const xn::DepthMetaData& frame) const {
   float nearest = std::numeric_limits<float>::max();
@@ -92,61 +120,34 @@ void ZorHandTrackerManager::TakeFrame(const xn::DepthMetaData& frame, bool withS
   m_nTimestamp = m_scene.frames.Current().timestamp;
 }
 
-void ZorHandTrackerManager::Update(const xn::DepthMetaData& frame) {
-  StageTimer timer("ZorTiming", "HandTrackerManager");
-  const int resolution = ChooseResolution(frame);
-  if (resolution != m_scene.frames.Resolution()) {
-    m_scene.frames.SetResolution(resolution);
-    ResizeBuffers(resolution);
-  }
-  timer.Step(XN_LOG_INFO, " - Frame ", frame.FrameID(), ", UpdateResolution time: ");
-  TakeFrame(frame, !m_hands.empty());
-  timer.Step(" - container update time: ");
-  if (m_settings.useExtremesTracking != 0) ZorExtremePointsReporter::Instance().Update(m_scene.frames.Current());
-  timer.Step(" - Tracking extreme points time: ");
-  if (m_hands.empty()) {
-    m_scene.frames.ForgetPrevious();
-  } else {
-    UpdateTrackedHands();
-    timer.Step(XN_LOG_INFO, " - frameID ", m_nFrameId, ", UpdateTrackedHands (", m_hands.size(), " hands) time: ");
-    // The background learns last: it would take a new hand for its own.
-    UpdateBackgroundModel();
-    timer.Step(" - UpdateBackgroundModel time: ");
-    FindAdditionalHands();
-    timer.Step(" - FindAdditionalHands time: ");
-    m_scene.frames.KeepAsPrevious();
-  }
-  timer.Total(" - Update time: ");
+void ZorHandTrackerManager::UpdateExtremePoints() {
+  m_scene.extremePoints.clear();
+  if (m_settings.useExtremesTracking == 0) return;
+  ZorExtremePointsReporter& reporter = ZorExtremePointsReporter::Instance();
+  reporter.Update(m_scene.frames.Current());
+  for (const ZorReportedPoint& point : reporter.GetPoints())
+    m_scene.extremePoints.push_back(point.bounds);
 }
 
 void ZorHandTrackerManager::UpdateTrackedHands() {
   StageTimer timer("ZorTiming", "HandTrackerManager");
-  const ZoDepthMapContainer& frame = m_scene.frames.Current();
-  m_scene.extremePoints.clear();
-  if (m_settings.useExtremesTracking != 0)
-    for (const ZorReportedPoint& point : ZorExtremePointsReporter::Instance().GetPoints())
-      m_scene.extremePoints.push_back(point.bounds);
+  const auto run = [&](std::string_view text, void (ZorHandTrackerManager::*step)()) {
+    (this->*step)();
+    timer.Step(text, XN_LOG_VERBOSE);
+  };
+  run(" - UpdateTrackedHands::ComputePredictionAndBounds time: ", &ZorHandTrackerManager::PredictHands);
+  run(" - UpdateTrackedHands::FixOverlappingTrackers time: ", &ZorHandTrackerManager::FixOverlappingTrackers);
+  run(" - UpdateTrackedHands::UpdateHandPartition time: ", &ZorHandTrackerManager::UpdateHandPartition);
+  run(" - UpdateTrackedHands - update trackers state time: ", &ZorHandTrackerManager::LoseTouchingHands);
+  run(" - UpdateTrackedHands::Update time: ", &ZorHandTrackerManager::UpdateTrackers);
+  run(" - UpdateTrackedHands - send event & stop tracking time: ", &ZorHandTrackerManager::ReportTrackedHands);
+}
 
+void ZorHandTrackerManager::PredictHands() {
   for (const Hand& hand : m_hands) {
     hand.tracker->BeginFrame();
-    hand.tracker->ComputePredictionAndBounds(frame);
+    hand.tracker->ComputePredictionAndBounds(m_scene.frames.Current());
   }
-  timer.Step(" - UpdateTrackedHands::ComputePredictionAndBounds time: ", XN_LOG_VERBOSE);
-  FixOverlappingTrackers();
-  timer.Step(" - UpdateTrackedHands::FixOverlappingTrackers time: ", XN_LOG_VERBOSE);
-  UpdateHandPartition();
-  timer.Step(" - UpdateTrackedHands::UpdateHandPartition time: ", XN_LOG_VERBOSE);
-  LoseTouchingHands();
-  timer.Step(" - UpdateTrackedHands - update trackers state time: ", XN_LOG_VERBOSE);
-  for (const Hand& hand : m_hands) {
-    if (hand.tracker->PreviousState() == TrackerState::Inactive) continue;  // it was on another one's hand
-    const bool wasActive = hand.tracker->PreviousState() == TrackerState::Active;
-    hand.tracker->Update(frame);
-    UpdateSatellite(hand, wasActive);
-  }
-  timer.Step(" - UpdateTrackedHands::Update time: ", XN_LOG_VERBOSE);
-  ReportTrackedHands();
-  timer.Step(" - UpdateTrackedHands - send event & stop tracking time: ", XN_LOG_VERBOSE);
 }
 
 // Of two trackers on the same hand the later one goes.
@@ -195,6 +196,15 @@ void ZorHandTrackerManager::LoseTouchingHands() {
       if ((id == first || id == second) && hand.tracker->State() == TrackerState::Active)
         hand.tracker->SetState(TrackerState::Lost);
     }
+}
+
+void ZorHandTrackerManager::UpdateTrackers() {
+  for (const Hand& hand : m_hands) {
+    if (hand.tracker->PreviousState() == TrackerState::Inactive) continue;  // it was on another one's hand
+    const bool wasActive = hand.tracker->PreviousState() == TrackerState::Active;
+    hand.tracker->Update(m_scene.frames.Current());
+    UpdateSatellite(hand, wasActive);
+  }
 }
 
 // A hand that has just been lost may have turned back: a satellite looks for it. What that finds counts when it still
@@ -287,26 +297,31 @@ uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position, const HandS
   if (free == m_trackers.size()) return 0;
   ZorHandTracker& tracker = *m_trackers[free];
   const uint32_t id = m_nNextHandId++;
-  tracker.SetID(id);
   const ZoDepthMapContainer& frame = m_scene.frames.Current();
-  if (HandCount() == 0) m_scene.background.Prime(frame);
-  timer.Step(" - ZorHandTrackerManager::PrepareToTrackFirstHand time: ", XN_LOG_VERBOSE);
+  const auto run = [&](std::string_view text, const auto& step) { timer.Run(text, step, XN_LOG_VERBOSE); };
+  run(" - ZorHandTrackerManager::PrepareToTrackFirstHand time: ", [&] {
+    tracker.SetID(id);
+    if (HandCount() == 0) m_scene.background.Prime(frame);
+  });
   if (!tracker.StartTracking(frame, position, size)) return 0;
   timer.Step(" - ZorHandTrackerManager::newTracker->StartTracking time: ", XN_LOG_VERBOSE);
+  run(" - ZorHandTrackerManager::ClearHandMask, AddToHandMask, m_bgModel.Reset (1) time: ",
+      [&] { ForgetBackgroundOf(position, tracker.Direction()); });
+  run(" - ZorHandTrackerManager::SendHandAddedEvent time: ", [&] {
+    m_hands.push_back({&tracker, m_satellites[free].get()});
+    Notify(MakeRecord(HandEvent::Created, tracker));
+  });
+  timer.Total(" - ZorHandTrackerManager::StartTracking total time: ", XN_LOG_INFO);
+  return id;
+}
 
-  // The hand was there before its tracker: what was learnt there is no background.
+// A hand was there before its tracker: what was learnt there is no background.
+void ZorHandTrackerManager::ForgetBackgroundOf(const XnPoint3D& hand, const XnVector3D& direction) {
   m_handMask.Clear();
-  const Rect2D masked = m_handMask.Add(frame, position, tracker.Direction());
+  const Rect2D masked = m_handMask.Add(m_scene.frames.Current(), hand, direction);
   for (int y = masked.minY; y <= masked.maxY; ++y)
     for (int x = masked.minX; x <= masked.maxX; ++x)
       if (m_handMask.Contains(x, y)) m_scene.background.Forget(x, y);
-  timer.Step(" - ZorHandTrackerManager::ClearHandMask, AddToHandMask, m_bgModel.Reset (1) time: ", XN_LOG_VERBOSE);
-
-  m_hands.push_back({&tracker, m_satellites[free].get()});
-  Notify(MakeRecord(HandEvent::Created, tracker));
-  timer.Step(" - ZorHandTrackerManager::SendHandAddedEvent time: ", XN_LOG_VERBOSE);
-  timer.Total(" - ZorHandTrackerManager::StartTracking total time: ", XN_LOG_INFO);
-  return id;
 }
 
 std::size_t ZorHandTrackerManager::FindFreeTracker() const {

@@ -58,21 +58,30 @@ private:
 
   int ChooseResolution(const xn::DepthMetaData& frame) const;
   void ResizeBuffers(int resolution);
+
+  // The steps of an update.
+  void UpdateResolution(const xn::DepthMetaData& frame);
   void TakeFrame(const xn::DepthMetaData& frame, bool withShifts);
-
-  uint32_t StartHand(const XnPoint3D& position, const HandSize& size);
-  std::size_t FindFreeTracker() const;
-  void EndHand(Hand& hand);
-  int HandCount() const;
-
+  void UpdateExtremePoints();
   void UpdateTrackedHands();
+  void UpdateBackgroundModel();
+  void FindAdditionalHands();
+
+  // The steps of UpdateTrackedHands.
+  void PredictHands();
   void FixOverlappingTrackers();
   void UpdateHandPartition();
   void LoseTouchingHands();
-  void UpdateSatellite(const Hand& hand, bool wasActive);
+  void UpdateTrackers();
   void ReportTrackedHands();
-  void UpdateBackgroundModel();
-  void FindAdditionalHands();
+
+  void UpdateSatellite(const Hand& hand, bool wasActive);
+
+  uint32_t StartHand(const XnPoint3D& position, const HandSize& size);
+  void ForgetBackgroundOf(const XnPoint3D& hand, const XnVector3D& direction);
+  std::size_t FindFreeTracker() const;
+  void EndHand(Hand& hand);
+  int HandCount() const;
 
   ZorHandEventRecord MakeRecord(HandEvent event, const ZorHandTracker& tracker) const;
 
