@@ -19,8 +19,8 @@ void FocusSlot::Free() {
 }
 
 bool FocusSlot::Covers(const Rect2D& pixels, float depth) const {
-  constexpr float MaxDistance = 100.0f;
-  return !IsFree() && tracker.PixelBounds().Overlaps(pixels) && std::abs(tracker.Position().Z - depth) < MaxDistance;
+  constexpr float MaxDistanceMm = 100.0f;
+  return !IsFree() && tracker.PixelBounds().Overlaps(pixels) && std::abs(tracker.Position().Z - depth) < MaxDistanceMm;
 }
 
 FocusSlots::FocusSlots(int resolution, const Array2D<uint16_t>& changeImage, bool useRobust,

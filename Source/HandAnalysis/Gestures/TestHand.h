@@ -51,7 +51,7 @@ public:
       See(start + (target - start) * (t * t * t * (10 - 15 * t + 6 * t * t)));
     }
   }
-  void MoveBy(const XnVector3D& way, float seconds) { MoveTo(m_position + way, seconds); }
+  void MoveBy(const XnVector3D& offset, float seconds) { MoveTo(m_position + offset, seconds); }
   // From side to side in an arc, as a forearm swings.
   void Wave(float width, float period, float seconds) {
     const XnPoint3D center = m_position;

@@ -71,10 +71,10 @@ bool AreTurnsAlike(const std::array<float, 4>& seconds) {
 
 bool WaveGestureRecognizer::IsWaveCandidate() const {
   if (m_extrema.size() < 3) return false;
-  const auto e = m_extrema.last<3>();
-  const float amplitude = Amplitude(e[0], e[1]);
-  return AmplitudeMm.Contains(amplitude) && Amplitude(e[1], e[2]) <= AmplitudeMm.highest &&
-         IsHalfCycle(amplitude, ElapsedSeconds(e[0].tEnd, e[1].Middle()), MinOuterHalfCycleSeconds);
+  const auto turns = m_extrema.last<3>();
+  const float amplitude = Amplitude(turns[0], turns[1]);
+  return AmplitudeMm.Contains(amplitude) && Amplitude(turns[1], turns[2]) <= AmplitudeMm.highest &&
+         IsHalfCycle(amplitude, ElapsedSeconds(turns[0].tEnd, turns[1].Middle()), MinOuterHalfCycleSeconds);
 }
 
 bool WaveGestureRecognizer::HasLeftExtremum() const {
@@ -86,16 +86,17 @@ bool WaveGestureRecognizer::HasLeftExtremum() const {
 
 std::optional<XnPoint3D> WaveGestureRecognizer::CheckProgress() const {
   if (m_extrema.size() < 4) return {};
-  const auto e = m_extrema.last<4>();
-  const std::array<float, 3> amplitudes = {Amplitude(e[0], e[1]), Amplitude(e[1], e[2]), Amplitude(e[2], e[3])};
-  if (!std::ranges::all_of(amplitudes, [](float a) { return AmplitudeMm.Contains(a); }) || !IsTurn(e[2])) return {};
+  const auto turns = m_extrema.last<4>();
+  const std::array<float, 3> amplitudes = {Amplitude(turns[0], turns[1]), Amplitude(turns[1], turns[2]),
+                                           Amplitude(turns[2], turns[3])};
+  if (!std::ranges::all_of(amplitudes, [](float a) { return AmplitudeMm.Contains(a); }) || !IsTurn(turns[2])) return {};
 
-  const std::array<int64_t, 4> times = {e[0].Middle(), e[1].Middle(), e[2].Middle(), e[3].tStart};
+  const std::array<int64_t, 4> times = {turns[0].Middle(), turns[1].Middle(), turns[2].Middle(), turns[3].tStart};
   constexpr std::array<float, 3> MinSeconds = {MinOuterHalfCycleSeconds, MinHalfCycleSeconds, MinHalfCycleSeconds};
   for (std::size_t k = 0; k < 3; ++k)
     if (!IsHalfCycle(amplitudes[k], ElapsedSeconds(times[k], times[k + 1]), MinSeconds[k])) return {};
   if (!FindSidewaysMovement(times[1], times[3])) return {};
-  return e[3].position;
+  return turns[3].position;
 }
 
 std::optional<XnPoint3D> WaveGestureRecognizer::Detect() const {
@@ -106,22 +107,23 @@ std::optional<XnPoint3D> WaveGestureRecognizer::Detect() const {
 }
 
 std::optional<XnPoint3D> WaveGestureRecognizer::CheckWaveAt(std::size_t last) const {
-  const auto e = m_extrema.first(last + 1).last<5>();
-  const std::array<int64_t, 5> times = {e[0].tEnd, e[1].Middle(), e[2].Middle(), e[3].Middle(), e[4].tStart};
+  const auto turns = m_extrema.first(last + 1).last<5>();
+  const std::array<int64_t, 5> times = {turns[0].tEnd, turns[1].Middle(), turns[2].Middle(), turns[3].Middle(),
+                                        turns[4].tStart};
   constexpr float MaxOutlierShare = 0.4f;
   constexpr HalfCycles MinSeconds = {MinOuterHalfCycleSeconds, MinHalfCycleSeconds, MinHalfCycleSeconds,
                                      MinOuterHalfCycleSeconds};
-  if (!IsTurn(e[1]) + !IsTurn(e[2]) + !IsTurn(e[3]) > 1) return {};  // one may be missed
+  if (!IsTurn(turns[1]) + !IsTurn(turns[2]) + !IsTurn(turns[3]) > 1) return {};  // one may be missed
 
   HalfCycles amplitudes, seconds, speeds;
   for (std::size_t k = 0; k < 4; ++k) {
-    amplitudes[k] = Amplitude(e[k], e[k + 1]);
+    amplitudes[k] = Amplitude(turns[k], turns[k + 1]);
     seconds[k] = ElapsedSeconds(times[k], times[k + 1]);
     speeds[k] = amplitudes[k] / seconds[k];
     if (!AmplitudeMm.Contains(amplitudes[k]) || !IsHalfCycle(amplitudes[k], seconds[k], MinSeconds[k])) return {};
   }
   if (!HaveRhythm(seconds, amplitudes, speeds) ||
-      !AreTurnsAlike({e[1].Duration(), e[2].Duration(), e[3].Duration(), e[4].Duration()}))
+      !AreTurnsAlike({turns[1].Duration(), turns[2].Duration(), turns[3].Duration(), turns[4].Duration()}))
     return {};
 
   const std::optional<MovementLine> movement = FindSidewaysMovement(times[1], times[4]);

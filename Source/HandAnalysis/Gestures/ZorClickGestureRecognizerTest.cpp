@@ -11,17 +11,17 @@ using enum GestureEventStatus;
 
 struct Push {
   float length;   // mm
-  float seconds;  // each way
-  float rest;
+  float seconds;  // for the push, and as many for the return
+  float rest;     // seconds between them
 };
 
 // Pushes towards the sensor and comes back, at rest before and after.
 void Click(TestHand& hand, const Push& push) {
-  const XnVector3D way = Normalize3(-hand.Position()) * push.length;
+  const XnVector3D offset = Normalize3(-hand.Position()) * push.length;
   hand.Rest(1);
-  hand.MoveBy(way, push.seconds);
+  hand.MoveBy(offset, push.seconds);
   hand.Rest(push.rest);
-  hand.MoveBy(-way, push.seconds);
+  hand.MoveBy(-offset, push.seconds);
   hand.Rest(1);
 }
 
@@ -79,11 +79,11 @@ TEST_P(ZorClickGestureRecognizerTest, OtherMovementsAreNone) {
   hand.Wave(300, 0.8f, 5);
   hand.MoveBy({0, 250, 0}, 0.4f);
   hand.MoveBy({0, -250, 0}, 0.4f);
-  for (const XnVector3D way : {XnVector3D{300, 0, -180}, {0, -350, -180}}) {  // deep enough, but past the sensor
+  for (const XnVector3D offset : {XnVector3D{300, 0, -180}, {0, -350, -180}}) {  // deep enough, but past the sensor
     hand.Rest(1);
-    hand.MoveBy(way, 0.5f);
+    hand.MoveBy(offset, 0.5f);
     hand.Rest(0.2f);
-    hand.MoveBy(-way, 0.5f);
+    hand.MoveBy(-offset, 0.5f);
     hand.Rest(1);
   }
   hand.Wander(60);

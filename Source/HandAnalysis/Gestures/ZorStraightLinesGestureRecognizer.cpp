@@ -269,7 +269,8 @@ std::optional<ZorStraightLinesGestureRecognizer::Pause> ZorStraightLinesGestureR
   // Both ends grow in turns, since each limits how far the other may lie away.
   int before = ZoTrajectory::Before(slot);
   int after = ZoTrajectory::After(slot);
-  bool growsBack = true, growsForward = true;
+  bool growsBack = true;
+  bool growsForward = true;
   while (growsBack || growsForward) {
     growsBack = growsBack && trajectory[before].frameId < frameId;
     growsForward = growsForward && trajectory[after].frameId > frameId;

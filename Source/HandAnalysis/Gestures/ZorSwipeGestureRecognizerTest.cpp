@@ -9,7 +9,7 @@ namespace {
 TEST(ZorSwipeGestureRecognizerTest, FindsSwipesInItsDirection) {
   const struct {
     const char* name;
-    XnVector3D way;
+    XnVector3D offset;
     float seconds;
     int plus, minus;
   } cases[] = {
@@ -27,7 +27,7 @@ TEST(ZorSwipeGestureRecognizerTest, FindsSwipesInItsDirection) {
         ZorSwipeGestureRecognizer recognizer({direction, 0, 0});
         TestHand hand(recognizer, false, seed);
         hand.Rest(1);
-        hand.MoveBy(c.way, c.seconds);
+        hand.MoveBy(c.offset, c.seconds);
         hand.Rest(1);
         EXPECT_EQ(hand.Recognized(), count) << c.name << " for " << direction << ", seed " << seed;
       }

@@ -38,7 +38,7 @@ struct Flips {
   XnPoint3D center = {0, 0, 0};  // of the hand since
 };
 
-// Between two flips the hand must have been fast, and have moved the same way for a moment.
+// Between two flips the hand must have been fast, and have gone on in one direction for a moment.
 std::optional<Flips> FindFlips(const ZoTrajectory& trajectory, int wanted) {
   constexpr int MaxSlots = 59;
   constexpr float MinSpeed = 350.0f;  // mm per second

@@ -9,25 +9,25 @@ KERNEL void LearnBackground(const uint16_t* __restrict shift, const uint16_t* __
   constexpr uint16_t MissingLimit = 10;  // frames after which a pixel without depth has no background any more
   constexpr uint16_t MaxCount = 0xffff;
   for (int i = 0; i < count; ++i) {
-    const uint16_t s = shift[i];
-    const uint16_t b = background[i];
+    const uint16_t now = shift[i];
+    const uint16_t before = background[i];
     const uint16_t stable = stability[i];
     const uint16_t gone = missing[i];
     const uint16_t oneMoreGone = static_cast<uint16_t>(gone + (gone != MaxCount));
     const uint16_t oneMoreStable = static_cast<uint16_t>(stable + (stable != MaxCount));
-    const uint16_t distance = static_cast<uint16_t>(s > b ? s - b : b - s);
-    const uint16_t mean = static_cast<uint16_t>((s + b + 1) / 2);
+    const uint16_t distance = static_cast<uint16_t>(now > before ? now - before : before - now);
+    const uint16_t mean = static_cast<uint16_t>((now + before + 1) / 2);
 
     const bool forgotten = oneMoreGone > MissingLimit;
     const bool agrees = distance <= Tolerance;
     const bool isHand = handMask[i] == label;
 
-    const uint16_t learntBackground = isHand ? b : agrees ? mean : s;
+    const uint16_t learntBackground = isHand ? before : agrees ? mean : now;
     const uint16_t learntStability = isHand ? stable : agrees ? oneMoreStable : uint16_t{0};
     const uint16_t learntGone = isHand ? gone : uint16_t{0};
-    background[i] = s != 0 ? learntBackground : forgotten ? NoBackgroundShift : b;
-    stability[i] = s != 0 ? learntStability : forgotten ? uint16_t{0} : stable;
-    missing[i] = s != 0 ? learntGone : oneMoreGone;
+    background[i] = now != 0 ? learntBackground : forgotten ? NoBackgroundShift : before;
+    stability[i] = now != 0 ? learntStability : forgotten ? uint16_t{0} : stable;
+    missing[i] = now != 0 ? learntGone : oneMoreGone;
   }
 }
 

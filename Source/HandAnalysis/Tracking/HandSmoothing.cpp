@@ -1,7 +1,5 @@
 #include "HandAnalysis/Tracking/HandSmoothing.h"
 
-#include <algorithm>
-
 #include "SensorUtilities/Geometry/Vector3.h"
 
 void HandSmoothing::SetFactor(float factor) {

@@ -18,7 +18,8 @@ std::optional<XnPoint3D> ComputeWeightedCenter(const ZoDepthMapContainer& frame,
   constexpr float TipRangeMm = 300.0f;  // over this length, weights fall from 1 at the tip to 0
   const WorldPointConverter& converter = *frame.converter;
   const XnVector3D slope = direction / TipRangeMm;
-  double weights = 0, sumX = 0, sumY = 0, sumDepth = 0;
+  double weights = 0;
+  double sumX = 0, sumY = 0, sumDepth = 0;
   for (int y = box.minY; y <= box.maxY; ++y)
     for (int x = box.minX; x <= box.maxX; ++x) {
       const int depth = frame.depth(x, y);

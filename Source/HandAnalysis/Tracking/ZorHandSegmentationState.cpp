@@ -24,12 +24,12 @@ public:
 
     const int depth = m_frame.depth(x, y);
     if (depth == 0 || depth > MaxDepthMm) return 0;
-    const int r = static_cast<int>(RadiusMm * m_frame.converter->PixelsPerMm(depth));
-    const int left = Surroundings(x - r, y);
-    const int right = Surroundings(x + r, y);
-    const int down = Surroundings(x, y + r);
+    const int radius = static_cast<int>(RadiusMm * m_frame.converter->PixelsPerMm(depth));
+    const int left = Surroundings(x - radius, y);
+    const int right = Surroundings(x + radius, y);
+    const int down = Surroundings(x, y + radius);
     const int median = std::max(std::min(left, right), std::min(std::max(left, right), down));
-    const int difference = std::min(Surroundings(x, y - r), median) - depth;
+    const int difference = std::min(Surroundings(x, y - radius), median) - depth;
     if (difference < MinDifferenceMm) return 0;
     if (difference > MaxDifferenceMm) return Certain;
     return static_cast<int>(static_cast<float>(difference - MinDifferenceMm) *

@@ -200,9 +200,9 @@ TEST_F(HandTrackerManagerTest, KeepsHandsApartThatPass) {
     int seen = 0;
     int otherSeen = 0;
     for (int i = 1; i <= Steps; ++i) {
-      const float way = static_cast<float>(i) / Steps;
-      const XnPoint3D hand = c.from + (c.to - c.from) * way;
-      const XnPoint3D other = c.otherFrom + (c.otherTo - c.otherFrom) * way;
+      const float progress = static_cast<float>(i) / Steps;
+      const XnPoint3D hand = c.from + (c.to - c.from) * progress;
+      const XnPoint3D other = c.otherFrom + (c.otherTo - c.otherFrom) * progress;
       ShowHands({hand, other});
       updates.clear();
       Run();

@@ -47,12 +47,13 @@ bool ResolveOverlap(FittedTrajectory& earlier, FittedTrajectory& later) {
   if (later.t0 <= earlier.t0 && later.t1 <= earlier.t1) std::swap(earlier, later);
   if (earlier.t1 < later.t0) return false;
 
-  constexpr float Step = 0.03f;
+  constexpr float StepSeconds = 0.03f;
+  constexpr int64_t StepMicroseconds = 30000;
   int64_t cut = later.t0;
   float smallest = LargestDifference(earlier.PositionAt(cut), later.PositionAt(cut));
-  float seconds = Step;
-  for (int64_t t = later.t0 + ToMicroseconds(seconds); t < earlier.t1 + 30000;
-       seconds += Step, t = later.t0 + ToMicroseconds(seconds)) {
+  for (float seconds = StepSeconds;; seconds += StepSeconds) {
+    const int64_t t = later.t0 + ToMicroseconds(seconds);
+    if (t >= earlier.t1 + StepMicroseconds) break;
     const float difference = LargestDifference(earlier.PositionAt(t), later.PositionAt(t));
     if (difference >= smallest) continue;
     smallest = difference;
@@ -62,10 +63,11 @@ bool ResolveOverlap(FittedTrajectory& earlier, FittedTrajectory& later) {
   return true;
 }
 
-// A span with points of which none fits is not. One without any is.
+// A span needs a point that fits, if any points are left in it.
 bool IsSupported(const FittedTrajectory& span) {
   if (span.t1 <= span.t0) return false;
-  int total = 0, inliers = 0;
+  int total = 0;
+  int inliers = 0;
   for (const FittedTrajectory::Point& point : span.points) {
     if (point.timestamp < span.t0) continue;
     if (point.timestamp > span.t1) break;
@@ -147,7 +149,8 @@ FittedMotion::PointCount FittedMotion::CountPoints(int64_t from, int64_t to) con
 float FittedMotion::ZStepFraction(int64_t from, int64_t to, float direction) const {
   constexpr float Jitter = 5.0f;  // mm
   constexpr float MinStepTime = 0.5f * FittedTrajectory::FramePeriod;
-  int steps = 0, good = 0;
+  int steps = 0;
+  int good = 0;
   std::optional<TimedPoint> last;
   VisitPoints(m_spans, from, to, [&](const FittedTrajectory& span, const FittedTrajectory::Point& point) {
     if (!point.isInlier) return;

@@ -16,7 +16,9 @@ AxisParabola AxisParabola::Fit(std::span<const float> times, std::span<const flo
   const float meanTime = std::accumulate(times.begin(), times.end(), 0.0f) / n;
   const float meanValue = std::accumulate(values.begin(), values.end(), 0.0f) / n;
 
-  float s1 = 0, s2 = 0, s3 = 0, s4 = 0, y0 = 0, y1 = 0, y2 = 0;
+  // Sums of the times' powers, and of the values times these.
+  float s1 = 0, s2 = 0, s3 = 0, s4 = 0;
+  float y0 = 0, y1 = 0, y2 = 0;
   for (std::size_t i = 0; i < times.size(); ++i) {
     const float s = (times[i] - meanTime) * scale;
     const float y = values[i] - meanValue;

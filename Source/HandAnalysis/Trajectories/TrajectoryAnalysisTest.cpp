@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <numbers>
-#include <sstream>
 
 #include "SensorUtilities/Geometry/Vector3.h"
 
