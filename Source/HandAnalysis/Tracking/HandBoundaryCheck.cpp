@@ -19,7 +19,7 @@ using Rays = std::array<bool, HandRayCount>;
 bool IsClosed(const ZoDepthMapContainer& frame, const ZorHandPartition& partition, const XnPoint3D& position,
               uint32_t handId, ImagePoint direction) {
   const XnPoint3D start = frame.converter->RealWorldToProjective(position);
-  const int steps = static_cast<int>(RayLengthMm / (frame.converter->PixelSizeFactor() * position.Z));
+  const int steps = static_cast<int>(frame.converter->LengthToPixels(position.Z, RayLengthMm));
   const int farthest = static_cast<int>(position.Z + DepthMarginMm);
   int previous = static_cast<int>(position.Z);
   bool onHand = false;

@@ -17,11 +17,6 @@ bool IsForearmHidden(const XnVector3D& direction) {
   return direction.Z <= TowardsCamera || direction == XnVector3D{0, 0, 0};
 }
 
-// What a pixel covers at the hand.
-float PixelMm(const ZoDepthMapContainer& frame, const XnPoint3D& position) {
-  return frame.converter->PixelSizeFactor() * position.Z;
-}
-
 }  // namespace
 
 void HandMask::SetResolution(int resolution) {
@@ -45,8 +40,8 @@ Rect2D HandMask::Add(const ZoDepthMapContainer& frame, const XnPoint3D& position
 }
 
 Rect2D HandMask::AddHand(const ZoDepthMapContainer& frame, const XnPoint3D& position) {
-  const Rect2D hand =
-      SquareAround(ToImage(frame, position), HandMm / PixelMm(frame, position)).ClippedTo(frame.Bounds());
+  const float size = frame.converter->LengthToPixels(position.Z, HandMm);
+  const Rect2D hand = SquareAround(ToImage(frame, position), size).ClippedTo(frame.Bounds());
   const int farthest = static_cast<int>(position.Z + HandMm);
   for (int y = hand.minY; y <= hand.maxY; ++y)
     for (int x = hand.minX; x <= hand.maxX; ++x)
@@ -57,11 +52,10 @@ Rect2D HandMask::AddHand(const ZoDepthMapContainer& frame, const XnPoint3D& posi
 // The forearm is a strip in the image that leads away from the hand.
 Rect2D HandMask::AddForearm(const ZoDepthMapContainer& frame, const XnPoint3D& position, const XnVector3D& direction,
                             const Rect2D& hand) {
-  const float pixelMm = PixelMm(frame, position);
   const ImagePoint center = ToImage(frame, position);
   const XnVector3D along = Normalize3({direction.X, direction.Y, 0});  // y grows upwards, unlike image rows
-  const float length = ForearmMm / pixelMm;
-  const float halfWidth = ForearmHalfWidthMm / pixelMm;
+  const float length = frame.converter->LengthToPixels(position.Z, ForearmMm);
+  const float halfWidth = frame.converter->LengthToPixels(position.Z, ForearmHalfWidthMm);
   const int nearest = static_cast<int>(position.Z - HandMm);
   const int farthest = static_cast<int>(position.Z + HandMm);
 

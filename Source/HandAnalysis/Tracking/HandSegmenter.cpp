@@ -189,7 +189,7 @@ std::optional<XnPoint3D> ForearmSearch::RelocateAlongArm(int arm) const {
   const int depth = DepthAt(m_frame, hand);
   if (depth == 0) return std::nullopt;
 
-  const float radius = MaxHandRadiusMm / (m_frame.converter->PixelSizeFactor() * static_cast<float>(depth));
+  const float radius = m_frame.converter->LengthToPixels(static_cast<float>(depth), MaxHandRadiusMm);
   for (int i = arm - HandRayCount / 4; i <= arm + HandRayCount / 4; ++i)
     if (!FindEdge(m_frame, hand, HandRayDirections()[Wrapped(i)], depth, radius)) return std::nullopt;
   return ToWorld(m_frame, hand, depth);

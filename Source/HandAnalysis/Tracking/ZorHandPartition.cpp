@@ -125,17 +125,13 @@ void ZorHandPartition::AssignPixels(const ZoDepthMapContainer& frame, const Hand
     forearms[i] = {hand.position, hand.position - hand.direction * ForearmMm};
   }
 
-  const WorldPointConverter& converter = *frame.converter;
   const ConstMap labels = m_labels;
   const Rect2D& box = group.pixelBox;
   for (int y = box.minY; y <= box.maxY; ++y)
     for (int x = box.minX; x <= box.maxX; ++x) {
       m_owners(x, y) = 0;
       if (labels(x, y) == 0) continue;
-      const int depth = frame.depth(x, y);
-      const float pixelMm = converter.PixelSize(depth);
-      const XnPoint3D point = {(static_cast<float>(x) - converter.CenterX()) * pixelMm,
-                               (converter.CenterY() - static_cast<float>(y)) * pixelMm, static_cast<float>(depth)};
+      const XnPoint3D point = frame.converter->PixelToWorld(x, y, frame.depth(x, y));
       int nearest = 0;
       float distance = forearms[0].DistanceSquaredToPoint(point);
       for (int i = 1; i < count; ++i) {
