@@ -11,13 +11,15 @@ struct ClickSettings {
 // The hand pushes forward, rests for a moment and comes back.
 class ZorClickGestureRecognizer : public ZorStraightLinesGestureRecognizer {
 public:
-  ZorClickGestureRecognizer() : ZorStraightLinesGestureRecognizer(25) {}
+  ZorClickGestureRecognizer() : ZorStraightLinesGestureRecognizer(FramesToScan) {}
 
   GestureType GetGestureType() const override { return GestureType::Click; }
   void ReadConfig(const std::string& path) override;
   GestureReport Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId, bool withForearm, bool useRobust) override;
 
 private:
+  static constexpr int FramesToScan = 25;
+
   GestureReport RunDirect(ZorFocusGestureTrajectory& trajectory) const;
   GestureReport RunRobust(ZorFocusGestureTrajectory& trajectory, uint32_t frameId) const;
 

@@ -33,11 +33,12 @@ void ZorFocusGestureTrajectory::Clear() {
 
 HandSize ZorFocusGestureTrajectory::GetHandSize() const {
   constexpr float Percentile = 0.7f;
+  constexpr float WidthToHeight = 0.8f;
   if (m_nHandSizes == 0) return {};
   std::array<float, Length> sizes;
   for (int i = 0, slot = m_nNewestHandSize; i < m_nHandSizes; ++i, slot = Before(slot))
     sizes[i] = m_handSizes[slot];
   const auto size = sizes.begin() + static_cast<int>(static_cast<float>(m_nHandSizes) * Percentile);
   std::nth_element(sizes.begin(), size, sizes.begin() + m_nHandSizes);
-  return {0.8f * *size, *size};
+  return {WidthToHeight * *size, *size};
 }

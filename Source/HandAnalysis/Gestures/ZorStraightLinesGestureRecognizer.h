@@ -36,6 +36,7 @@ public:
   void ReadConfig(const std::string& path) override;
 
 protected:
+  // A movement is looked for in that many frames.
   explicit ZorStraightLinesGestureRecognizer(int framesToScan) : m_nFramesToScan(framesToScan) {}
 
   // A straight movement, of which only the end is known.

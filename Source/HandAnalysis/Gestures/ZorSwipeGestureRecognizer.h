@@ -11,13 +11,15 @@ struct SwipeSettings {
 class ZorSwipeGestureRecognizer : public ZorStraightLinesGestureRecognizer {
 public:
   explicit ZorSwipeGestureRecognizer(const XnVector3D& direction)
-      : ZorStraightLinesGestureRecognizer(60), m_direction(direction) {}
+      : ZorStraightLinesGestureRecognizer(FramesToScan), m_direction(direction) {}
 
   GestureType GetGestureType() const override;
   void ReadConfig(const std::string& path) override;
   GestureReport Run(ZorFocusGestureTrajectory& trajectory, uint32_t frameId, bool withForearm, bool useRobust) override;
 
 private:
+  static constexpr int FramesToScan = 60;
+
   SwipeSettings m_settings;
   XnVector3D m_direction;
 };

@@ -19,7 +19,7 @@
 class ZorHandSegmentationState {
 public:
   static constexpr int BoxFilterSize = 5;
-  // A pixel that is certain, as all pixels around it.
+  // The value of a pixel that is certain and has only such pixels around it.
   static constexpr int MaxCombined = 1000 * 1000 * BoxFilterSize * BoxFilterSize;
 
   // Makes the last frame's map the previous one.

@@ -19,6 +19,9 @@ constexpr Setting<S> TrackerSettings[] = {
     {"MuitipleTracking", &S::multipleTracking},
 };
 
+constexpr int MinHeadRadiusMm = 50;
+constexpr int MaxHeadRadiusMm = 200;
+
 HandTrackerBaseSettings BaseSettings() {
   HandTrackerBaseSettings settings;
   settings.search = {{-45, -45, -45, 45, 45, 45}, {-120, -120, -120, 120, 120, 120}};
@@ -28,7 +31,7 @@ HandTrackerBaseSettings BaseSettings() {
 }  // namespace
 
 ZorHandTracker::ZorHandTracker(HandTrackingScene& scene)
-    : ZorHandTrackerBase(BaseSettings()), m_scene(scene), m_headTracker(50, 200) {}
+    : ZorHandTrackerBase(BaseSettings()), m_scene(scene), m_headTracker(MinHeadRadiusMm, MaxHeadRadiusMm) {}
 
 void ZorHandTracker::ReadConfig(const std::string& configPath) {
   ZorHandTrackerBase::ReadConfig(configPath);
@@ -158,10 +161,10 @@ void ZorHandTracker::StepToConvergence(const ZoDepthMapContainer& frame) {
 
 bool ZorHandTracker::IsHead(const ZoDepthMapContainer& frame) {
   constexpr float SearchDistanceMm = 150.0f;
-  constexpr float HeadToHandHeight = 0.5f * 1.3f;
+  constexpr float MinRadiusToHandHeight = 0.5f * 1.3f;  // a head is higher than 1.3 hands
   m_headTracker.Start(frame, m_position, SearchDistanceMm);
   m_headTracker.Update(frame);
-  return m_headTracker.SearchDistance() > m_size.height * HeadToHandHeight;
+  return m_headTracker.SearchDistance() > m_size.height * MinRadiusToHandHeight;
 }
 
 void ZorHandTracker::Validate(const ZoDepthMapContainer& frame) {

@@ -11,10 +11,11 @@ namespace {
 
 constexpr int FirstFitPoints = 4;
 constexpr int FitPoints = 6;
-constexpr int FitOverlap = 2;            // points before the anchor that the next fit uses again
-constexpr float MaxSpanOverlap = 0.5f;   // seconds
-constexpr float MinSwingX = 25.0f;       // mm
-constexpr float MinSwingZ = 20.0f;       // mm
+constexpr int FitOverlap = 2;           // points before the anchor that the next fit uses again
+constexpr float MaxSpanOverlap = 0.5f;  // seconds
+constexpr double MaxExtensionTime = FittedTrajectory::FramePeriod * 1.2;  // seconds by which a point extends a fit
+constexpr float MinSwingX = 25.0f;                                        // mm
+constexpr float MinSwingZ = 20.0f;                                        // mm
 constexpr std::size_t MaxWindow = 3600;  // points; of more, the older half is forgotten
 
 MultiplyWithCarry SeedGenerator;
@@ -103,7 +104,7 @@ std::span<const TimedPoint> TrajectoryAnalysis::NextRangeToFit(const TimedPoint&
     --anchor;
   if (anchor > size - FitOverlap && m_motion.Count() > 0) {
     FittedTrajectory& last = m_motion.Newest();
-    if (FittedTrajectory::FramePeriod * 1.2 >= ElapsedSeconds(last.t1, newest.timestamp)) last.Extend(newest);
+    if (MaxExtensionTime >= ElapsedSeconds(last.t1, newest.timestamp)) last.Extend(newest);
     return {};
   }
   const int overlap = std::clamp(anchor - FitOverlap + 1, 0, FitOverlap);
