@@ -69,7 +69,7 @@ struct BodyParameters {
   float hipWidth = 250;
   float upperLegLength = 420;
   float lowerLegLength = 480;
-  float headSurfaceOffset = 100;                // from the visible surface to the centre
+  float headSurfaceOffset = 100;                // from the visible surface to the center
   float narrowLinesShoulderWidthFactor = 0.7f;  // a run of pixels below this share of the shoulders is narrow
   float upperArmRadius = 50;
   float lowerArmRadius = 50;

@@ -38,7 +38,7 @@ private:
   XnVector3D m_cellSize{0, 0, 0};
 };
 
-// The way from whole millimetres to a grid's cells without a division. The default one contains no point.
+// Finds the cell of a point in whole millimetres without a division. The default one contains no point.
 struct CellLookup {
   Vector3DFP minimum{0, 0, 0};  // both corners belong to the grid
   Vector3DFP maximum{-1, -1, -1};

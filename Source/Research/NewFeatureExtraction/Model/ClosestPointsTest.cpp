@@ -9,7 +9,7 @@ namespace {
 constexpr int32_t Inside = -1, Outside = 1;
 
 // Round slices, 100 mm in radius from -200 to 0 and 50 mm from there to 100, and empty ones up to 200. The cells have
-// their centres at multiples of 20 mm, and all are outside.
+// their centers at multiples of 20 mm, and all are outside.
 TorsoModel Bottle() {
   TorsoModel model;
   model.SetSliceCount(TorsoModel::SliceCount, -200, 200);

@@ -5,8 +5,8 @@
 
 namespace {
 
-// Rounded, and never more than FarOutsideMm.
-int32_t WayBetween(const Vector3DFP& a, const Vector3DFP& b) {
+// The distance is rounded, and never more than FarOutsideMm.
+int32_t BoundedDistance(const Vector3DFP& a, const Vector3DFP& b) {
   return static_cast<int32_t>(std::min(Distance3(ToFloat(a), ToFloat(b)), ImplicitSurface::FarOutsideMm) + 0.5f);
 }
 
@@ -73,14 +73,14 @@ int32_t ImplicitSurface::IntegerDistance(const Vector3DFP& p) const {
   const Vector3DFP& maximum = m_lookupQ15.maximum;
   const Vector3DFP inBox{std::clamp(p.X, minimum.X, maximum.X), std::clamp(p.Y, minimum.Y, maximum.Y),
                          std::clamp(p.Z, minimum.Z, maximum.Z)};
-  return WayBetween(p, inBox) + m_distances[m_grid.Index(m_lookupQ15.NearestCell(inBox))];
+  return BoundedDistance(p, inBox) + m_distances[m_grid.Index(m_lookupQ15.NearestCell(inBox))];
 }
 
 int64_t ImplicitSurface::TorsoSurfaceDistanceSquared(const Vector3DFP& p) const {
   int64_t distance = static_cast<int64_t>(FarOutsideMm);
   if (!Empty()) {
     const Vector3DFP cell = m_lookupQ15.NearestCell(p);
-    distance = int64_t{WayBetween(p, WholeCellCenter(cell))} + m_distances[m_grid.Index(cell)];
+    distance = int64_t{BoundedDistance(p, WholeCellCenter(cell))} + m_distances[m_grid.Index(cell)];
   }
   return distance * distance;
 }

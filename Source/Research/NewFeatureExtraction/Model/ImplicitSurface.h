@@ -33,27 +33,28 @@ public:
   const Vector3DFP& ClosestPoint(int cell) const { return m_closestPoints[cell]; }
   const Vector3DFP& NormalQ12(int cell) const { return m_normalsQ12[cell]; }  // outwards
 
-  // The look-ups round in different ways, and their users' thresholds go with that.
+  // Each look-up rounds differently, and its users' thresholds go with that.
 
+  // For whatever asks with a point that is not rounded: the distance at its cell; FarOutsideMm outside the grid.
   float GetSignedDistance(const XnPoint3D& p) const;
 
   // For the fitting: the index of a point's cell; NoCell outside the grid.
   int CellLookupIndex(const Vector3DFP& p) const { return m_lookupQ16.Contains(p) ? NearestCellIndex(p) : NoCell; }
-  // The same, but a point outside gets the nearest cell at the border. Not for an empty surface.
+  // For the fitting too, but a point outside gets the nearest cell at the border. Not for an empty surface.
   int NearestCellIndex(const Vector3DFP& p) const { return m_grid.Index(m_lookupQ16.NearestCell(p)); }
   // Stored calibrations hold this look-up's factors and fraction bits.
   const CellLookup& LookupQ16() const { return m_lookupQ16; }
 
-  // For labelling pixels.
+  // For labelling pixels: the distance at a point's cell.
   int32_t GetGridValue(const Vector3DFP& p) const {
     return m_lookupQ10.Contains(p) ? m_distances[m_grid.Index(m_lookupQ10.NearestCell(p))] : OutsideGridValue;
   }
 
-  // For limbs, which may be far outside: the way to the grid's box plus the distance found there.
+  // For limbs, which may be far outside: the distance to the grid's box plus the one found there.
   int32_t IntegerDistance(const Vector3DFP& p) const;
-  // For scoring poses: the square of the way to the centre of the nearest cell plus that cell's distance.
+  // For scoring poses: the distance to the center of the nearest cell plus the one found there, squared.
   int64_t TorsoSurfaceDistanceSquared(const Vector3DFP& p) const;
-  // The same for a knee, by the grid's exact cells and without rounding.
+  // For knees: as for scoring poses, but by the grid's exact cells and without rounding.
   float SurfaceDistanceSquared(const XnPoint3D& p) const;
 
 private:
@@ -61,7 +62,7 @@ private:
 
   CellGrid m_grid;
   CellLookup m_lookupQ16;  // between the rounded corners
-  CellLookup m_lookupQ10;  // the same
+  CellLookup m_lookupQ10;  // between the rounded corners too
   CellLookup m_lookupQ15;  // between the truncated corners, with cells of whole millimetres
   Vector3DFP m_wholeCellSize;
 

@@ -35,9 +35,9 @@ TEST(ImplicitSurfaceTest, EachLookUpRoundsInItsOwnWay) {
     EXPECT_EQ(surface.IntegerDistance(point), integerDistance);
     EXPECT_EQ(surface.GetSignedDistance(ToFloat(point)), signedDistance);
   }
-  // The last cell has its centre at (45, 75, 45).
+  // The last cell has its center at (45, 75, 45).
   EXPECT_EQ(surface.TorsoSurfaceDistanceSquared({45 + 300, 75 + 400, 45}), (500 + 23) * (500 + 23));
-  // By the exact cells this point lies in the second along x, which has its centre at (-15, 15, 15).
+  // By the exact cells this point lies in the second along x, which has its center at (-15, 15, 15).
   EXPECT_FLOAT_EQ(surface.SurfaceDistanceSquared({-30.5f, 15, 15}), (15.5f + 6) * (15.5f + 6));
 }
 

@@ -26,7 +26,7 @@ struct SkeletonPose {
   PerSide<Vector3DFP> hipCornersFP{};
 
   bool hasHead = false;
-  XnPoint3D head{0, 0, 0};  // its centre
+  XnPoint3D head{0, 0, 0};  // its center
   Vector3DFP headFP;
   float headConfidence = 0;
 
@@ -42,7 +42,7 @@ struct SkeletonPose {
   void ClearConfidences();
 };
 
-// Where the head's centre belongs above this torso.
+// Where the head's center belongs above this torso.
 XnPoint3D HeadAboveTorso(const Frame3D& torso, const BodyParameters& body);
 // What the camera would see of that head: the place of a HeadCandidate.
 XnPoint3D HeadSurfaceAboveTorso(const Frame3D& torso, const BodyParameters& body);

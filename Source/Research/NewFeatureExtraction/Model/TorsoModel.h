@@ -47,6 +47,6 @@ struct TorsoModel {
   float SliceCenter(int slice) const { return bottom + (static_cast<float>(slice) + 0.5f) * sliceSpacing; }
   // Of a height that the model covers.
   int GetSliceIndex(float height) const;
-  // Between the two slices whose centres are nearest; beyond the last centre, that slice.
+  // Between the two slices whose centers are nearest; beyond the last center, that slice.
   TorsoSlice InterpolateSlice(float height) const;
 };

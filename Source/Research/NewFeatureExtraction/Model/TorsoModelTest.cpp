@@ -6,7 +6,7 @@
 
 namespace {
 
-// Four slices with their centres at -150, -50, 50 and 150.
+// Four slices with their centers at -150, -50, 50 and 150.
 TorsoModel Tapered() {
   TorsoModel model;
   model.SetSliceCount(4, -200, 200);

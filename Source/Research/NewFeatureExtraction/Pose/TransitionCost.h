@@ -17,7 +17,7 @@ public:
 
 private:
   // Twice the variances of a limb's joints. Distances and variances are both divided by "scale", which lets the cost of
-  // a leg grow over a longer way before it is capped.
+  // a leg grow over a longer distance before it is capped.
   struct LimbSpread {
     int64_t middle, end, scale;
   };

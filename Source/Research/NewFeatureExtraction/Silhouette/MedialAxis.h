@@ -7,7 +7,7 @@
 #include "Research/NewFeatureExtraction/Settings/MedialAxisSettings.h"
 #include "Research/NewFeatureExtraction/Silhouette/AxisLine.h"
 
-// Traces the centre lines of a user's silhouette, at the resolution of the frame's edge distances. Where a thin line
+// Traces the center lines of a user's silhouette, at the resolution of the frame's edge distances. Where a thin line
 // ends in the open is an extreme point; where it is also low, long and straight, a foot.
 class MedialAxis {
 public:

@@ -61,7 +61,7 @@ TEST_F(MedialAxisTest, WhatTheLowerEndOfABarIs) {
       {"wider than allowed", {leg}, {.extremesMaxWidthRW = 40}, false, true},
       {"shorter than a shin", {{{0, -300}, {0, -500}, 45}}, {}, true, false},
       {"out of the picture", {{{0, 500}, {0, -2000}, 45}}, {}, false, false},
-      {"above the centre of mass", {leg, {{700, -900}, {1200, -900}, 300}}, {}, true, false},
+      {"above the center of mass", {leg, {{700, -900}, {1200, -900}, 300}}, {}, true, false},
       {"feet not wanted", {leg}, {.runFootDetection = false}, true, false},
   };
   for (const auto& c : cases) {

@@ -144,12 +144,12 @@ void PoseLabelling::LabelLimb(const WorldPointConverter& converter, const LimbPo
     return box;
   };
 
-  // The lower half also takes what lies along the way of its hand or foot.
+  // The lower half also takes what lies along the path of its hand or foot.
   const FixedPointSegment lower = InWholeMm(limb.middle, limb.end);
-  const FixedPointSegment way = InWholeMm(motion.end.segment.start, motion.end.segment.end);
+  const FixedPointSegment path = InWholeMm(motion.end.segment.start, motion.end.segment.end);
   LabelPart(searchBox({limb.middle, limb.end}, motion.middle, motion.end), shape.lower,
             [&](const Claim& claim, BodyLabel) {
-              return cost(std::min(lower.DistanceSquared(claim.point), way.DistanceSquared(claim.point)));
+              return cost(std::min(lower.DistanceSquared(claim.point), path.DistanceSquared(claim.point)));
             });
 
   const FixedPointSegment upper = InWholeMm(limb.root, limb.middle);

@@ -18,9 +18,9 @@ public:
 
   explicit SegmentGraph(bool useSSE);
 
-  // The user's box and centre are those of the scene analysis's record of him; without one, those of the frame.
+  // The user's box and center are those of the scene analysis's record of him; without one, those of the frame.
   const Contours& Update(const TrackerFrame& frame, const SceneUser* sceneUser);
-  // The same from any picture of one of the six resolutions. The input's depth of the user is that of the centre.
+  // The same from any picture of one of the six resolutions. The input's depth of the user is that of the center.
   const Contours& Run(const ContourInput& input, const Vector3DFP& center);
 
   const Contours& Result() const { return m_contours; }

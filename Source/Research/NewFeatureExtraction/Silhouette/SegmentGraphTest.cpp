@@ -52,7 +52,7 @@ TEST(SegmentGraphTest, ABoxWithinFourPixelsOfAnEdgeIsCut) {
   }
 }
 
-TEST(SegmentGraphTest, TakesBoxAndCentreFromTheScenesRecordAtAnyWorkingLevel) {
+TEST(SegmentGraphTest, TakesBoxAndCenterFromTheScenesRecordAtAnyWorkingLevel) {
   for (const int workLevel : {QQVGA, QVGA}) {
     TestTrackerScene test(Simulation::Person(0, 3000).Take(Simulation::Psi(), 30), workLevel);
     const TrackerFrame frame = test.Show(20);

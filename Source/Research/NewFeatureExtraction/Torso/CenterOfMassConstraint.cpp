@@ -12,7 +12,7 @@ bool IsInsideSlices(const TorsoModel& model, const XnPoint3D& local) {
 }
 
 // The turn about the head that brings the nearest place inside the model into line with the point. Beyond its grid the
-// surface knows no way, and there is no turn.
+// surface knows no distances, and there is no turn.
 XnMatrix3X3 SwingTowards(const ImplicitSurface& surface, const Frame3D& torso, const XnPoint3D& head,
                          const XnPoint3D& point) {
   const XnPoint3D local = torso.ToLocal(point);

@@ -22,9 +22,9 @@ Vector3DFP NormalAt(const MultiResLevel& level, Pixel pixel) {
   const Pixel left = pixel - Pixel{Reach, 0}, right = pixel + Pixel{Reach, 0};
   const Pixel up = pixel - Pixel{0, Reach}, down = pixel + Pixel{0, Reach};
   const int depth = level.depth(pixel.x, pixel.y);
-  for (const Pixel neighbor : {left, right, up, down}) {
-    const int neighborDepth = level.depth(neighbor.x, neighbor.y);
-    if (neighborDepth == 0 || std::abs(neighborDepth - depth) > MaxDepthStepMm) return {};
+  for (const Pixel neighbour : {left, right, up, down}) {
+    const int neighbourDepth = level.depth(neighbour.x, neighbour.y);
+    if (neighbourDepth == 0 || std::abs(neighbourDepth - depth) > MaxDepthStepMm) return {};
   }
 
   return UnitVector(CrossAndShift(Tangent(level, left, right), Tangent(level, up, down), DroppedBits), NormalBits);

@@ -47,8 +47,8 @@ Vector3DFP DistanceGradient(const MapView<const int32_t>& distance, Pixel pixel)
   return {right - left, down - up, 0};
 }
 
-// Where a point beside the silhouette meets it, if that is on the torso and not on a limb or another user. The way is a
-// whole number of the distance map's pixels, so a fit may rest up to a third of one beside the truth.
+// Where a point beside the silhouette meets it, if that is on the torso and not on a limb or another user. The distance
+// is a whole number of the distance map's pixels, so a fit may rest up to a third of one beside the truth.
 std::optional<Vector3DFP> NearestOnSilhouette(const TorsoFittingInput& input, const MultiResLevel& distanceLevel,
                                               const MultiResLevel& torsoLevel, const Vector3DFP& world, Pixel pixel) {
   const Vector3DFP gradient = DistanceGradient(distanceLevel.distance, pixel);
@@ -85,13 +85,14 @@ std::optional<int32_t> IntersectRayWithImplicitSurface(const ImplicitSurface& su
                                                        const Vector3DFP& directionQ12, int32_t startDistanceMm) {
   if (startDistanceMm > 0) return std::nullopt;
   const int64_t squaredDiagonal = SquaredDistance3(surface.LookupQ16().minimum, surface.LookupQ16().maximum);
-  int64_t way = 0, distance = startDistanceMm;
-  while (way * way <= squaredDiagonal) {
+  int64_t travelled = 0;
+  int64_t distance = startDistanceMm;
+  while (travelled * travelled <= squaredDiagonal) {
     const int64_t step = std::max<int64_t>(-distance, MinRayStepMm);
-    const Vector3DFP point = start + ScaleAndShift(directionQ12, way + step, ImplicitSurface::NormalBits);
+    const Vector3DFP point = start + ScaleAndShift(directionQ12, travelled + step, ImplicitSurface::NormalBits);
     const int64_t next = surface.Distance(surface.NearestCellIndex(point));
-    if (next > 0) return static_cast<int32_t>(way - distance * step / (next - distance));
-    way += step;
+    if (next > 0) return static_cast<int32_t>(travelled - distance * step / (next - distance));
+    travelled += step;
     distance = next;
   }
   return std::nullopt;
@@ -177,12 +178,13 @@ std::optional<int32_t> IcpCorrespondences::WeightOf(const DepthSample& sample, i
 std::optional<Vector3DFP> IcpCorrespondences::SurfaceAlongNormal(const TorsoModel& model, const Vector3DFP& point,
                                                                  const Vector3DFP& normalQ12,
                                                                  int32_t signedDistance) const {
-  int32_t wayMm = -signedDistance;
+  int32_t toSurfaceMm = -signedDistance;
   if (m_settings.UseRayIntersectionForPointsInside)
-    wayMm = IntersectRayWithImplicitSurface(model.surface, point, normalQ12, signedDistance).value_or(wayMm);
+    toSurfaceMm =
+        IntersectRayWithImplicitSurface(model.surface, point, normalQ12, signedDistance).value_or(toSurfaceMm);
   const float halfDepth = (model.boundingBox.maxZ - model.boundingBox.minZ) / 2;
-  if (m_settings.applyRayIntersectionThreshold && static_cast<float>(wayMm) > halfDepth) return std::nullopt;
-  return point - ScaleAndShift(normalQ12, -wayMm, ImplicitSurface::NormalBits);
+  if (m_settings.applyRayIntersectionThreshold && static_cast<float>(toSurfaceMm) > halfDepth) return std::nullopt;
+  return point - ScaleAndShift(normalQ12, -toSurfaceMm, ImplicitSurface::NormalBits);
 }
 
 // The heaviest pair gets the full weight.

@@ -21,7 +21,7 @@ int FitCells(float& minimum, float& maximum, float cellSize, int maxCount) {
   return std::min(Truncate(count), maxCount);
 }
 
-// The cells along z whose centres lie between the front and the back of the slice.
+// The cells along z whose centers lie between the front and the back of the slice.
 void MarkInsideOfColumn(const TorsoSlice& slice, float backExponent, int x, int y, ImplicitSurface& surface) {
   const CellGrid& grid = surface.Grid();
   const XnPoint3D center = grid.CellCenter({x, y, 0});

@@ -15,7 +15,7 @@ struct PointCorrespondence {
   int32_t weight = 0;  // counts in eighths, rounded: below 4 it is nothing
 };
 
-// Weighted sums over the pairs, whose points are taken from a centre.
+// Weighted sums over the pairs, whose points are taken from a center.
 struct CorrespondenceMoments {
   static constexpr float TotalWeight = 100;  // all sums are scaled to it
 
@@ -35,7 +35,7 @@ std::optional<Frame3D> ComputeRigidTransformFromMoments(const CorrespondenceMome
 
 enum class AxisMotion { TurnOnly, TurnAndSlide };  // it slides at right angles to the axis
 
-// A rotation about a unit axis through the centre.
+// A rotation about a unit axis through the center.
 Frame3D ComputeAxisConstrainedTransform(const CorrespondenceMoments& moments, const XnVector3D& axis,
                                         AxisMotion motion);
 // The same about the y axis, which needs only half of the moments.

@@ -95,7 +95,7 @@ public:
   const TorsoModel& model = Model();
   FeatureExtractorSettings settings;
   std::vector<uint16_t> depth, userLabels;  // 320x240
-  XnPoint3D head;                           // its true centre
+  XnPoint3D head;                           // its true center
 
   std::optional<TrackerFrame> frame;
   TorsoDetection detection;

@@ -70,7 +70,7 @@ TEST(TorsoFittingTest, IsSwitchedOffBySetting) {
   EXPECT_FALSE(test.Fit());
 }
 
-TEST(TorsoFittingTest, TheSilhouetteCentresWhatTheDepthCannot) {
+TEST(TorsoFittingTest, TheSilhouetteCentersWhatTheDepthCannot) {
   // No head to hold the model, and all depths are outliers but for a flat strip down the middle of the picture.
   TestFittingScene test(TestFittingScene::Moved({90, 0, 0}));
   constexpr int Width = ResolutionWidths[QVGA];

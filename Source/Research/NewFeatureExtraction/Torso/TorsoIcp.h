@@ -12,7 +12,7 @@ public:
   // What holds for all steps of a fit.
   struct Problem {
     const TorsoFittingInput& input;
-    XnPoint3D head;  // its centre; the types that do not translate hang the torso below it
+    XnPoint3D head;  // its center; the types that do not translate hang the torso below it
     std::span<const TorsoConstraint> constraints;
   };
   struct Step {

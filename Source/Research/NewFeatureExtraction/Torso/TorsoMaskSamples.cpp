@@ -3,7 +3,7 @@
 
 namespace {
 
-// A sphere, of which only the pixels in a square around its centre count.
+// A sphere, of which only the pixels in a square around its center count.
 class MaskSphere {
 public:
   MaskSphere(const WorldPointConverter& converter, const XnPoint3D& center, float radius)

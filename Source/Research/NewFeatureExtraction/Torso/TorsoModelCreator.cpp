@@ -12,7 +12,7 @@ namespace {
 constexpr int MinMeasuredSlices = 10;  // a torso only a few pixels wide leaves fewer, and cannot be fitted
 constexpr float MaxRadiusMm = 10000;
 
-// Of the heads in the box's columns and not below the centre of mass, the one nearest to the middle of the box's top.
+// Of the heads in the box's columns and not below the center of mass, the one nearest to the middle of the box's top.
 const HeadCandidate* FindHead(std::span<const HeadCandidate> heads, const WorldPointConverter& converter,
                               const Rect2D& torsoBox, const XnPoint3D& com) {
   const Rect2D allowed{torsoBox.minX, 0, torsoBox.maxX, converter.ProjectTruncated(com).y};

@@ -45,7 +45,7 @@ void TorsoRegion::RemoveIsolatedPixels(const TorsoDetection& detection) {
   }
 }
 
-// The first gap in the user's depths behind his centre of mass.
+// The first gap in the user's depths behind his center of mass.
 int TorsoRegion::FindFarthestDepth(const TrackerFrame& frame) {
   if (!m_bFixIDSharing) return FarthestDepthMm;
   const ShiftTables& tables = frame.store.Tables();
@@ -83,7 +83,7 @@ void TorsoRegion::KeepUserUpTo(int farthestDepthMm, const TrackerFrame& frame) {
   }
 }
 
-// Across: the user's run through the centre, and the full columns next to it. Up and down: from the first to the last
+// Across: the user's run through the center, and the full columns next to it. Up and down: from the first to the last
 // full row.
 void TorsoRegion::FindBox(Pixel center, const Rect2D& detectorBox) {
   const int width = m_torsoMask.Columns();

@@ -13,7 +13,7 @@ class TorsoRegion {
 public:
   TorsoRegion(int resolution, bool fixIDSharing) : m_nResolution(resolution), m_bFixIDSharing(fixIDSharing) {}
 
-  // False when the user's centre of mass does not fall on his pixels. The box may come out empty.
+  // False when the user's center of mass does not fall on his pixels. The box may come out empty.
   bool Find(const TrackerFrame& frame, const TorsoDetection& detection);
 
   // The rest needs a box that is not empty.

@@ -43,7 +43,7 @@ TEST_F(TorsoRegionTest, APixelAloneInItsRowIsLeftOut) {
   EXPECT_TRUE(region.TorsoMask()(94, 52) && region.TorsoMask()(95, 52));
 }
 
-TEST_F(TorsoRegionTest, TheCentreOfMassMustFallOnTheUser) {
+TEST_F(TorsoRegionTest, TheCenterOfMassMustFallOnTheUser) {
   EXPECT_FALSE(Find({{60, 40, 75, 90}, {85, 40, 100, 90}}));
 }
 

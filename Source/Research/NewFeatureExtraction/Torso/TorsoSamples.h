@@ -11,13 +11,13 @@ struct TorsoSampleArea {
   const TorsoFittingInput& input;
   int resolution;
   Frame3D torso;   // from which the fit starts
-  XnPoint3D head;  // its centre
+  XnPoint3D head;  // its center
 
   const MultiResLevel& Level() const { return input.frame.levels[resolution]; }
   const Rect2D& UserBox() const { return input.frame.user.boundsPix[resolution]; }
   const BodyParameters& Body() const { return input.frame.body; }
 
-  // Around the head's centre, in millimetres: what is still head, and what still belongs to the shoulders.
+  // Around the head's center, in millimetres: what is still head, and what still belongs to the shoulders.
   float HeadRadius() const { return Body().headHeight * 0.75f; }
   float ShoulderRadius() const;
 };
