@@ -6,6 +6,18 @@ namespace {
 
 constexpr float ArmRadiusMm = 50;
 
+// The radius of a thigh or a shin grows with its length, from the shorter of these lengths to the longer.
+constexpr float ShortLegBoneMm = 300, LongLegBoneMm = 500;
+constexpr float ThinLegRadiusMm = 50, ThickThighRadiusMm = 100, ThickShinRadiusMm = 80;
+
+// The head's share of the height falls from a child's to an adult's.
+constexpr float ChildHeightMm = 1000, AdultHeightMm = 1800;
+constexpr float ChildHeadShare = 0.17f;
+
+// The head's other sizes as shares of its own height.
+constexpr float MinHeadRadiusShare = 0.2f, MaxHeadRadiusShare = 0.8f;
+constexpr float HeadSurfaceOffsetShare = 0.4f;
+
 // From "low" at "from" to "high" at "to", and level outside.
 float Ramp(float value, float from, float to, float low, float high) {
   if (value < from) return low;
@@ -16,7 +28,7 @@ float Ramp(float value, float from, float to, float low, float high) {
 }  // namespace
 
 float BodyProportions::HeadHeight(float heightMm) {
-  return Ramp(heightMm, 1000, 1800, 0.17f, AdultHeadHeight);
+  return Ramp(heightMm, ChildHeightMm, AdultHeightMm, ChildHeadShare, AdultHeadHeight);
 }
 
 void BodyParameters::SetFromHeight(float heightMm) {
@@ -44,12 +56,12 @@ void BodyParameters::ApplyToModel(const BodyParameters& measured) {
 }
 
 void BodyParameters::DeriveBodySizes() {
-  minHeadRadius = 0.2f * headHeight;
-  maxHeadRadius = 0.8f * headHeight;
-  headSurfaceOffset = 0.4f * headHeight;
+  minHeadRadius = MinHeadRadiusShare * headHeight;
+  maxHeadRadius = MaxHeadRadiusShare * headHeight;
+  headSurfaceOffset = HeadSurfaceOffsetShare * headHeight;
   upperArmRadius = lowerArmRadius = ArmRadiusMm;
-  upperLegRadius = Ramp(upperLegLength, 300, 500, 50, 100);
-  lowerLegRadius = Ramp(lowerLegLength, 300, 500, 50, 80);
+  upperLegRadius = Ramp(upperLegLength, ShortLegBoneMm, LongLegBoneMm, ThinLegRadiusMm, ThickThighRadiusMm);
+  lowerLegRadius = Ramp(lowerLegLength, ShortLegBoneMm, LongLegBoneMm, ThinLegRadiusMm, ThickShinRadiusMm);
   ComputeDerivedValues();
 }
 
