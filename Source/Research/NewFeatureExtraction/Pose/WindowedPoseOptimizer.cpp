@@ -76,7 +76,7 @@ void WindowedPoseOptimizer::RankCandidates(std::span<const PoseCandidate> candid
 }
 
 void WindowedPoseOptimizer::AdvanceWindow() {
-  std::ranges::rotate(m_frames, m_frames.begin() + 1);
+  std::rotate(m_frames.begin(), m_frames.begin() + 1, m_frames.end());
   WindowFrame& frame = m_frames.back();
   frame.scores.clear();
   frame.transitions.clear();
@@ -129,10 +129,11 @@ int WindowedPoseOptimizer::UncrossLegs(int slot, float bestPathScore) const {
 
   int uncrossed = slot;
   float uncrossedScore = LowestScore;
-  for (int other = 0; other < std::ssize(m_contenders); ++other)
+  for (int other = 0; other < std::ssize(m_contenders); ++other) {
     if (HasUncrossedLegs(*m_contenders[other].candidate) && m_pathScores[other] > uncrossedScore) {
       uncrossed = other;
       uncrossedScore = m_pathScores[other];
     }
+  }
   return IsNearlyAsLikely(uncrossedScore, bestPathScore, m_settings.legUncrossingScoreThreshold) ? uncrossed : slot;
 }

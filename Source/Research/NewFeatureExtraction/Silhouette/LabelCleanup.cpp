@@ -1,6 +1,9 @@
 #include "Research/NewFeatureExtraction/Silhouette/LabelCleanup.h"
 
 #include <algorithm>
+#include <cstdlib>
+
+#include "Research/NewFeatureExtraction/Model/Joint.h"
 
 namespace {
 
@@ -94,7 +97,7 @@ void LabelCleanup::LinkComponents(uint16_t first, uint16_t second, int depthStep
 }
 
 void LabelCleanup::ResolveComponents() {
-  for (const int side : {0, 1}) {
+  for (const int side : BothSides) {
     ResolveLimb(UpperArmLabel(side), LowerArmLabel(side));
     ResolveLimb(UpperLegLabel(side), LowerLegLabel(side));
   }
@@ -161,8 +164,12 @@ BodyLabel LabelCleanup::AdoptedLabel(int component) const {
 }
 
 std::span<const LabelCleanup::Link> LabelCleanup::LinksOf(int component, Relation relation) const {
-  return std::ranges::equal_range(m_links, std::pair(component, relation), {},
-                                  [](const Link& link) { return std::pair<int, Relation>(link.from, link.relation); });
+  const auto isBefore = [](const Link& a, const Link& b) {
+    return a.from != b.from ? a.from < b.from : a.relation < b.relation;
+  };
+  const Link wanted{static_cast<uint16_t>(component), relation, 0};
+  const auto links = std::equal_range(m_links.begin(), m_links.end(), wanted, isBefore);
+  return {links.first, links.second};
 }
 
 bool LabelCleanup::AreLinked(int from, Relation relation, int to) const {
