@@ -20,6 +20,26 @@ void TurnAround(Frame3D& frame) {
   frame.orientation = FromColumns(frame.Axis(0), -frame.Axis(1), -frame.Axis(2));
 }
 
+// Where the scan of a silhouette begins and ends, at the user's distance.
+struct TorsoScan {
+  int firstRow;
+  int minUpperPixels;
+  int torsoRows;  // with the head
+  int headRows;   // after so many rows an empty one counts too
+};
+
+TorsoScan PlanScan(const TrackerFrame& frame, const MultiResLevel& level, const Rect2D& userBox) {
+  const BodyParameters& body = frame.body;
+  const float pixelMm = level.converter->PixelSizeFactor() * frame.user.com.Z;
+  const int torsoRows = Truncate((body.torsoHeight + HeadAllowanceMm) / pixelMm);
+  const int standingRows =
+      Truncate((ShoulderAllowanceMm + body.lowerLegLength + body.upperLegLength + body.torsoHeight) / pixelMm);
+  return {.firstRow = std::max({userBox.maxY - standingRows, userBox.minY, level.region.minY}),
+          .minUpperPixels = Truncate(MinUpperAreaMm2 / (pixelMm * pixelMm)),
+          .torsoRows = torsoRows,
+          .headRows = torsoRows / 3};
+}
+
 // Makes a detection of the pixels that it is given. Each weighs as much as the area it covers.
 class TorsoPixels {
 public:
@@ -86,34 +106,26 @@ ShouldersAndHips ComputeSkeletonBox(const SkeletonInterface& skeleton, const Wor
 
 }  // namespace
 
-void TorsoDetector::DetectFromSilhouette(const TrackerFrame& frame, const HandFilterResult& narrow) {
+void TorsoDetector::DetectFromSilhouette(const TrackerFrame& frame, const HandFilterResult& narrowParts) {
   const MultiResLevel& level = frame.levels[m_nResolution];
   const Rect2D& userBox = frame.user.boundsPix[m_nResolution];
-  const BodyParameters& body = frame.body;
   m_result.frame = {};
   if (userBox.IsEmpty() || frame.user.com.Z <= 0) return;
 
-  const float pixelMm = level.converter->PixelSizeFactor() * frame.user.com.Z;
-  const int minUpperPixels = Truncate(MinUpperAreaMm2 / (pixelMm * pixelMm));
-  const int torsoRows = Truncate((body.torsoHeight + HeadAllowanceMm) / pixelMm);
-  const int headRows = torsoRows / 3;
-  const int standingRows =
-      Truncate((ShoulderAllowanceMm + body.lowerLegLength + body.upperLegLength + body.torsoHeight) / pixelMm);
-  const int firstRow = std::max({userBox.maxY - standingRows, userBox.minY, level.region.minY});
-
+  const TorsoScan scan = PlanScan(frame, level, userBox);
   TorsoPixels pixels(level, m_result);
   m_columnCounts.assign(level.depth.Width(), 0);
   int countedRows = 0;
-  for (int y = firstRow; y <= userBox.maxY; ++y) {
+  for (int y = scan.firstRow; y <= userBox.maxY; ++y) {
     const int countBefore = pixels.Count();
     for (int x = userBox.minX; x <= userBox.maxX; ++x) {
-      if (level.labels(x, y) != frame.user.id || narrow.mask(x, y) != 0) continue;
+      if (level.labels(x, y) != frame.user.id || narrowParts.mask(x, y) != 0) continue;
       pixels.Add(x, y);
       ++m_columnCounts[x];
     }
     // Empty rows near the top, as beside raised arms or at the neck, do not count.
-    if (pixels.Count() > countBefore || countedRows > headRows) ++countedRows;
-    if (pixels.Count() > minUpperPixels && countedRows >= torsoRows) break;
+    if (pixels.Count() > countBefore || countedRows > scan.headRows) ++countedRows;
+    if (pixels.Count() > scan.minUpperPixels && countedRows >= scan.torsoRows) break;
   }
   pixels.ComputeFrame();
 
@@ -121,7 +133,7 @@ void TorsoDetector::DetectFromSilhouette(const TrackerFrame& frame, const HandFi
     CutOffArms(m_columnCounts, m_result.position.Z * level.converter->PixelSizeFactor(), m_result.box);
 }
 
-void TorsoDetector::DetectFromSkeleton(const TrackerFrame& frame, const HandFilterResult& narrow,
+void TorsoDetector::DetectFromSkeleton(const TrackerFrame& frame, const HandFilterResult& narrowParts,
                                        const SkeletonInterface& skeleton) {
   const MultiResLevel& level = frame.levels[m_nResolution];
   const Rect2D& userBox = frame.user.boundsPix[m_nResolution];
@@ -141,7 +153,7 @@ void TorsoDetector::DetectFromSkeleton(const TrackerFrame& frame, const HandFilt
       if (level.labels(x, y) != frame.user.id) continue;
       const XnPoint3D point = level.converter->PixelToWorld(x, y, level.depth(x, y));
       const bool inDepth = skeletonBox.space.minZ <= point.Z && point.Z <= skeletonBox.space.maxZ;
-      if (inDepth && !limbs.IsLimbPoint(point, narrow.mask(x, y) != 0)) pixels.Add(x, y);
+      if (inDepth && !limbs.IsLimbPoint(point, narrowParts.mask(x, y) != 0)) pixels.Add(x, y);
     }
   }
   pixels.ComputeFrame();

@@ -15,9 +15,10 @@ public:
   explicit TorsoDetector(const ResolutionSettings& resolutions) : m_nResolution(resolutions.handFilterRes) {}
 
   // The torso is what is not narrow, from the top down for the length of a torso with its head.
-  void DetectFromSilhouette(const TrackerFrame& frame, const HandFilterResult& narrow);
+  void DetectFromSilhouette(const TrackerFrame& frame, const HandFilterResult& narrowParts);
   // With the learned search: what lies around the skeleton's shoulders and hips and belongs to none of its limbs.
-  void DetectFromSkeleton(const TrackerFrame& frame, const HandFilterResult& narrow, const SkeletonInterface& skeleton);
+  void DetectFromSkeleton(const TrackerFrame& frame, const HandFilterResult& narrowParts,
+                          const SkeletonInterface& skeleton);
 
   // Gives the frame half a turn about its first axis when its front, negative z, looks away from this direction.
   void FixFacing(const XnVector3D& facing);
