@@ -8,9 +8,9 @@ namespace {
 
 class HandFilterTest : public testing::Test {
 protected:
-  bool IsNarrowAt(const HandFilterResult& parts, const XnPoint3D& point) const {
+  bool IsNarrowAt(const HandFilterResult& found, const XnPoint3D& point) const {
     const Pixel pixel = test.levels[QQVGA].converter->ProjectTruncated(point);
-    return parts.mask(pixel.x, pixel.y) != 0;
+    return found.mask(pixel.x, pixel.y) != 0;
   }
 
   TestTrackerScene test{Simulation::Person(0, 3000).Take(Simulation::Psi(), 30)};
@@ -21,11 +21,11 @@ TEST_F(HandFilterTest, LimbsAreNarrowAndTheChestIsNot) {
   const SkeletonPose pose = test.TruePose();
   for (const bool fullMode : {false, true}) {
     HandFilter filter({.distanceFromEdge = 120, .sideOffsetDistance = 120}, fullMode);
-    const HandFilterResult& parts = filter.Update(frame);
-    EXPECT_FALSE(IsNarrowAt(parts, pose.torso.origin));
+    const HandFilterResult& found = filter.Update(frame);
+    EXPECT_FALSE(IsNarrowAt(found, pose.torso.origin));
     for (const LimbPose& limb : {pose.arms[LeftSide], pose.arms[RightSide], pose.legs[LeftSide]})
-      EXPECT_TRUE(IsNarrowAt(parts, Midpoint(limb.middle, limb.end)));
-    EXPECT_EQ(parts.tips.empty(), !fullMode);
+      EXPECT_TRUE(IsNarrowAt(found, Midpoint(limb.middle, limb.end)));
+    EXPECT_EQ(found.tips.empty(), !fullMode);
   }
 }
 
@@ -50,10 +50,10 @@ TEST_F(HandFilterTest, EachMethodHasItsOwnWidth) {
 
 TEST_F(HandFilterTest, FullModeFindsHeadAndHands) {
   HandFilter filter({}, true);
-  const HandFilterResult& parts = filter.Update(test.Show(20));
+  const HandFilterResult& found = filter.Update(test.Show(20));
   for (const XnSkeletonJoint joint : {XN_SKEL_HEAD, XN_SKEL_LEFT_HAND, XN_SKEL_RIGHT_HAND})
-    EXPECT_GE(CountNear(parts.tips, test.TrueJoint(joint), 150), 1) << joint;
-  EXPECT_EQ(CountNear(parts.tips, test.TrueJoint(XN_SKEL_TORSO), 300), 0);
+    EXPECT_GE(CountNear(found.tips, test.TrueJoint(joint), 150), 1) << joint;
+  EXPECT_EQ(CountNear(found.tips, test.TrueJoint(XN_SKEL_TORSO), 300), 0);
 }
 
 TEST_F(HandFilterTest, FullModeFindsTheEndsOfAnythingButSpecks) {

@@ -71,7 +71,8 @@ TEST_F(TorsoModelJobTest, WithoutAsyncItTakesOneMoreFrameAndALearnedSearchReport
 TEST_F(TorsoModelJobTest, WaitsForTheBodyAndForEnoughFramesInARow) {
   settings.calibrationControl.calibrationPoseFrameCountThreshold = 2;
   state.bodyMeasured = false;
-  Update(true), Update(true);
+  Update(true);
+  Update(true);
   state.bodyMeasured = true;
   Update(true);
   Update(false);

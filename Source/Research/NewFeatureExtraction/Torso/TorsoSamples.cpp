@@ -18,7 +18,7 @@ constexpr int MinPixelsBelowTop = 3;
 constexpr int HeightBins = 20;
 constexpr int FullWeightQ12 = 4096;
 
-// The body labels as the fitting's pixels see them, with the limbs that their trackers followed into the last pose.
+// Tells which of the fitting's pixels show a limb that its tracker followed into the last pose.
 class TrackedLimbMask {
 public:
   explicit TrackedLimbMask(const TorsoSampleArea& area) : m_labels(area.input.labels.coarse) {
@@ -36,10 +36,10 @@ public:
     }
   }
 
-  bool IsTrackedLowerLimb(int x, int y) const { return Bit(m_labels.At(Scaled(x), Scaled(y))) & m_nLowerLimbs; }
+  bool IsLowerLimb(int x, int y) const { return Bit(m_labels.At(Scaled(x), Scaled(y))) & m_nLowerLimbs; }
 
-  // Also what may be one: a pixel that the labels missed, and an unclear one next to an arm.
-  bool IsTrackedArm(int pixelX, int pixelY) const {
+  // True also for what may be one: a pixel that the labels missed, and an unclear one next to an arm.
+  bool IsArm(int pixelX, int pixelY) const {
     const int x = Scaled(pixelX), y = Scaled(pixelY);
     if (m_bounds.IsEmpty() || !m_bounds.WidenedBy(-1).Contains(x, y)) return false;
     const BodyLabel label = m_labels.At(x, y);
@@ -58,10 +58,12 @@ private:
   const BodyLabelMap& m_labels;
   Rect2D m_bounds;
   int m_nShift = 0;
-  unsigned m_nLowerLimbs = 0, m_nArms = 0;  // a bit for each label
+  // A bit for each label.
+  unsigned m_nLowerLimbs = 0;
+  unsigned m_nArms = 0;
 };
 
-// In pixels.
+// The distance between two samples, in pixels.
 int ComputeSampleStep(float depth, int base) {
   auto step = static_cast<float>(base);
   if (depth < NearDepthMm) step += (NearDepthMm - depth) / DepthPerStepMm;
@@ -75,13 +77,13 @@ enum class GridPixels { OfUser, OfDetectedTorso };
 template <class Visitor>
 void ForEachGridSample(const TorsoSampleArea& area, const Rect2D& box, int baseStep, GridPixels pixels, Visitor visit) {
   const MultiResLevel& level = area.Level();
-  const TrackedLimbMask limbs(area);
+  const TrackedLimbMask trackedLimbs(area);
   const int step = ComputeSampleStep(area.torso.origin.Z, baseStep);
   for (int y = box.minY; y <= box.maxY; y += step) {
     for (int x = box.minX; x <= box.maxX; x += step) {
       if (level.labels(x, y) != area.input.frame.user.id) continue;
       if (pixels == GridPixels::OfDetectedTorso && area.input.detection.mask(x, y) == 0) continue;
-      if (limbs.IsTrackedLowerLimb(x, y)) continue;
+      if (trackedLimbs.IsLowerLimb(x, y)) continue;
       visit(DepthSample{{x, y}, level.converter->PixelToWorldRounded(x, y, level.depth(x, y))});
     }
   }
@@ -144,13 +146,13 @@ bool MayBeTopOfBody(const EdgeDistances& edges, int x, int y) {
   return edges.leftDistance(x, y) > 0 && edges.rightDistance(x, y) > 0 && edges.downDistance(x, y) >= MinPixelsBelowTop;
 }
 
-// Its top is that of the head.
+// The height range of the torso with its head.
 HeightRange ComputeTorsoHeightRange(const TorsoSampleArea& area, int columnStep) {
   constexpr int Bits = 8;
   constexpr int64_t Unreached = 10'000'000;
   const TorsoFittingInput& input = area.input;
   const MultiResLevel& level = area.Level();
-  const TrackedLimbMask limbs(area);
+  const TrackedLimbMask trackedLimbs(area);
   const Vector3DFP upQ8 = ToFixedPoint(area.torso.Axis(1), Bits);
   const XnPoint3D shoulderLine = area.torso.ToWorld({0, area.Body().torsoHeight / 2, 0});
   const int64_t lowestThinTop = Dot(ToFixedPoint(shoulderLine, 0), upQ8) - (BelowShoulderLineMm << Bits);
@@ -161,7 +163,7 @@ HeightRange ComputeTorsoHeightRange(const TorsoSampleArea& area, int columnStep)
     for (int x = box.minX & ~1; x <= box.maxX; x += columnStep) {
       if (level.labels(x, y) != input.frame.user.id) continue;
       const bool isTorso = input.detection.Contains(x, y);
-      if (!isTorso && limbs.IsTrackedArm(x, y)) continue;
+      if (!isTorso && trackedLimbs.IsArm(x, y)) continue;
       const int64_t height = Dot(level.converter->PixelToWorldRounded(x, y, level.depth(x, y)), upQ8);
       const bool isThin = input.narrowParts.mask(x, y) != 0;
       if (!isThin || (height >= lowestThinTop && MayBeTopOfBody(input.frame.edges, x, y))) top = std::max(top, height);
