@@ -50,7 +50,7 @@ constexpr bool IsLegLabel(BodyLabel label, int side) {
   return label == UpperLegLabel(side) || label == LowerLegLabel(side);
 }
 
-// Of a label of an arm or a leg.
+// The side that a label of an arm or a leg belongs to.
 constexpr int SideOfLabel(BodyLabel label) {
   return static_cast<int>(label) % 2;
 }
@@ -61,9 +61,9 @@ struct BodyLabelMap {
   Rect2D box;              // the user's pixels; lies inside the map
   Array2D<BodyLabel> map;  // as large as the picture, but only the box is of this frame
 
-  // Of any pixel, also outside the picture.
+  // Any pixel may be asked for, also one outside the picture.
   BodyLabel At(int x, int y) const { return box.Contains(x, y) ? map(x, y) : BodyLabel::Invalid; }
-  // The same for a pixel of another resolution.
+  // The label at the place of a pixel of another resolution.
   BodyLabel At(Pixel pixel, int pixelResolution) const {
     const auto scaled = [&](int64_t coordinate) {
       return static_cast<int>(std::clamp<int64_t>(coordinate << resolution >> pixelResolution, -1, MaxWholeNumber));
@@ -79,7 +79,7 @@ struct BodyLabels {
 
   bool IsValid() const { return !coarse.box.IsEmpty(); }
 
-  // Null for a resolution that is neither of the two.
+  // The map of this resolution; null when it is neither of the two.
   const BodyLabelMap* Find(int resolution) const {
     return resolution == coarse.resolution ? &coarse : resolution == upscaled.resolution ? &upscaled : nullptr;
   }

@@ -41,11 +41,11 @@ struct BodyParameters {
   // From the middle of the torso to that of the head.
   float TorsoToHeadDistance() const { return 0.5f * (headHeight + torsoHeight) + neckHeight; }
 
-  // The height, and every length as the usual share of it; then DeriveBodySizes.
+  // Sets the height, gives every length its usual share of it, and calls DeriveBodySizes.
   void SetFromHeight(float heightMm);
-  // Takes the height and the nine lengths from a measurement, within the bounds above; then DeriveBodySizes.
+  // Takes the height and the nine lengths from a measurement, within the bounds above, and calls DeriveBodySizes.
   void ApplyToModel(const BodyParameters& measured);
-  // The radii and the head's surface offset from the lengths, and the derived values.
+  // Computes the radii and the head's surface offset from the lengths, and then the derived values.
   void DeriveBodySizes();
   void ComputeDerivedValues();
 
@@ -76,14 +76,14 @@ struct BodyParameters {
   float upperLegRadius = 100;
   float lowerLegRadius = 80;
   float upperLegSurfaceOffset = 0;  // without effect, but part of a stored calibration
-  float lowerLegSurfaceOffset = 0;  // likewise
+  float lowerLegSurfaceOffset = 0;  // without effect, but part of a stored calibration
 
   // The size of a torso slice that was not measured. Settings only: a stored calibration does not hold them.
   float defaultTorsoWidth = 400;
   float defaultTorsoFrontRadius = 100;
   float defaultTorsoBackRadius = 100;
 
-  // Derived values.
+  // Squares of the lengths above, for ComputeDerivedValues to set.
   Squared halfHeadHeightSquared{headHeight * 0.5f};
   Squared lowerLegLengthSquared{lowerLegLength};
   Squared upperArmRadiusSquared{upperArmRadius};

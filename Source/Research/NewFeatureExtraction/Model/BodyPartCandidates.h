@@ -26,11 +26,13 @@ enum class CandidateSource {
   None,
 };
 
+// What is known of every guess.
 struct BodyPartCandidate {
   CandidateSource m_nSource = CandidateSource::None;
   float m_fConfidence = 0;
 };
 
+// A torso, by the place and the axes of its model.
 struct TorsoCandidate : BodyPartCandidate {
   Frame3D m_frame;
 };
@@ -38,6 +40,7 @@ struct TorsoCandidate : BodyPartCandidate {
 // How the head tracker came by its head.
 enum class HeadPlacement { None, Fallback, Tracked };
 
+// A head, by its visible surface and its outline in the picture.
 struct HeadCandidate : BodyPartCandidate {
   HeadPlacement m_nPlacement = HeadPlacement::None;
   XnPoint3D m_position{0, 0, 0};  // on the visible surface
@@ -58,10 +61,12 @@ struct LimbEndCandidate : BodyPartCandidate {
   XnVector3D m_direction{0, 0, 0};  // from elbow or knee to the end; a unit vector, or zero when it is not known
 };
 
+// A hand with its forearm.
 struct HandCandidate : LimbEndCandidate {
   float m_fScore = 0;  // of the hand test
 };
 
+// A foot with its shin.
 struct FootCandidate : LimbEndCandidate {};
 
 // All heads, hands and feet of a frame.

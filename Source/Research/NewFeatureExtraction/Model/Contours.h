@@ -58,7 +58,7 @@ struct ContourSegment {
   bool strong;  // most of its points are
 };
 
-// The same, cut into straight segments, with what is known of the picture they were found in.
+// Traced contours, cut into straight segments, with what is known of the picture they were found in.
 struct Contours : TracedContours {
   static constexpr int16_t NoPoint = -1;
 
@@ -69,11 +69,11 @@ struct Contours : TracedContours {
   ConstMap labels;
   Vector3DFP center;          // the user's, mm; (0, 0, 0) when he has none
   bool cutByFrame = false;    // he comes within four pixels of an edge of the picture
-  bool cutAtTop = false;      // of the top edge
+  bool cutAtTop = false;      // he comes as near to its top edge
   XnVector3D scale{1, 1, 1};  // the differences of column, row and shift that count as noise
 
   bool HasCenter() const { return center.Z != 0; }
-  // Of a pixel inside the picture; ContourSegment::None when it lies on no contour.
+  // The segment at a pixel inside the picture; ContourSegment::None when it lies on no contour.
   int SegmentAt(int column, int row) const {
     const int point = pointAt(column, row);
     return point == NoPoint ? ContourSegment::None : points[point].segment;

@@ -18,7 +18,7 @@ constexpr bool IsUserCutByFrame(const Rect2D& region, const Rect2D& userBox) {
   return IsUserCutAtTop(region, userBox) || IsUserCutAtSide(region, userBox);
 }
 
-// The same as bits of CalibrationFailure.
+// The edges that cut the user, as bits of CalibrationFailure.
 constexpr uint32_t FrameCutFailureBits(const Rect2D& region, const Rect2D& userBox) {
   uint32_t bits = 0;
   if (IsUserCutAtTop(region, userBox)) bits |= CalibrationFailure::TopFOV;

@@ -32,13 +32,14 @@ struct JointMotion {
   void Predict(uint64_t timestamp);
 };
 
+// The motion of an arm's or a leg's three joints.
 struct LimbMotion {
   JointMotion root, middle, end;
 
   void ClearHistory() { root.history = middle.history = end.history = {}; }
 };
 
-// The same for the torso, which also goes on turning.
+// Where the torso was and how it was turned, and where it is now if it went on moving and turning as it did.
 struct TorsoMotion {
   Observations<Frame3D> history;
 
@@ -61,9 +62,9 @@ struct MotionModel {
 
   // Forgets all observations; the predictions stay until the next are made.
   void Reset();
-  // At the start of a frame.
+  // To be called at the start of a frame.
   void Predict(uint64_t timestamp);
-  // At its end: the parts that the pose has.
+  // To be called at its end, with the chosen pose. Parts that the pose lacks keep their last observations.
   void AddObservation(const SkeletonPose& pose, uint64_t timestamp);
 
   // Whether the torso can have turned like this since it was last seen.

@@ -26,7 +26,8 @@ public:
   virtual XnSkeletonJointOrientation GetThighOrientation(int side) const = 0;
   virtual XnSkeletonJointOrientation GetShinOrientation(int side) const = 0;
 
-  // The same by joint. A joint's orientation is that of the segment which starts there; hands and feet have none.
+  // All of the above by the name of a joint. A joint's orientation is that of the segment which starts there; hands and
+  // feet have none.
   XnSkeletonJointPosition GetPosition(Joint::Index joint) const;
   XnSkeletonJointOrientation GetOrientation(Joint::Index joint) const;
 

@@ -33,9 +33,9 @@ struct SkeletonPose {
   PerSide<LimbPose> arms;
   PerSide<LimbPose> legs;
 
-  // Shoulders, hips and hip corners where the torso's frame has them; their twins stay as they are.
+  // Puts shoulders, hips and hip corners where the torso's frame has them; their twins stay as they are.
   void PlaceShouldersAndHips(const BodyParameters& body);
-  // Every twin from its float, rounded.
+  // Computes every twin from its float, rounded.
   void UpdateFixedPoint();
 
   void ClearPresence();

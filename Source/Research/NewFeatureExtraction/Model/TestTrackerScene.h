@@ -73,7 +73,7 @@ public:
             body};
   }
 
-  // Of the frame that was shown last.
+  // A joint's true place in the frame that was shown last.
   XnPoint3D TrueJoint(XnSkeletonJoint joint) const { return m_pTruth->people[0].joints[joint]; }
   SkeletonPose TruePose() const {
     const auto limb = [&](XnSkeletonJoint root, XnSkeletonJoint middle, XnSkeletonJoint end) {

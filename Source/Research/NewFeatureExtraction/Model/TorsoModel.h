@@ -25,8 +25,8 @@ struct TorsoModel {
   static constexpr int SliceCount = 20;  // of the models made here; a loaded one may have any number
 
   bool valid = false;
-  float bottom = 0;  // of the lowest slice
-  float top = 1;     // of the highest
+  float bottom = 0;  // the height at which the lowest slice begins
+  float top = 1;     // the height at which the highest ends
   float sliceSpacing = 1;
   float inverseSliceSpacing = 1;
   std::vector<TorsoSlice> slices;  // the lowest first
@@ -36,17 +36,17 @@ struct TorsoModel {
   std::vector<Vector3DFP> pointSamplesFP;  // the same in whole millimetres
   ImplicitSurface surface;
 
-  // An empty stack.
+  // Makes the slices anew, all empty.
   void SetSliceCount(int count, float bottomMm, float topMm);
   void ComputeBounds();
-  // Rows from the bottom to the top, at least two, with points at equal angles.
+  // Puts points at equal angles on rows from the bottom to the top, of which there are at least two.
   void ComputePointSamples(int rows, int pointsPerRow);
   void SetPointSamples(std::span<const XnPoint3D> points);
 
   bool CoversHeight(float height) const { return bottom <= height && height <= top; }
   float SliceCenter(int slice) const { return bottom + (static_cast<float>(slice) + 0.5f) * sliceSpacing; }
-  // Of a height that the model covers.
+  // The slice at a height that the model covers.
   int GetSliceIndex(float height) const;
-  // Between the two slices whose centers are nearest; beyond the last center, that slice.
+  // A slice between the two whose centers are nearest to a height; beyond the last center, the last slice.
   TorsoSlice InterpolateSlice(float height) const;
 };

@@ -11,7 +11,7 @@ struct TrackedArm : TrackedLimb {
   LimbVisibility upperArmVisibility = LimbVisibility::Unknown;
   LimbVisibility forearmVisibility = LimbVisibility::Unknown;
 
-  // Of an arm that is offered.
+  // The confidence with which the tracker offers this arm.
   float Confidence() const { return state != LimbState::Tracked ? 0 : endTracked ? 1 : 0.75f; }
 
   void MarkLost() {

@@ -16,7 +16,7 @@ struct TrackedLeg : TrackedLimb {
   bool thighUnreliable = false;  // too much of it is out of view or behind something that is not the user
   bool shankUnreliable = false;
 
-  // Of a leg that is offered.
+  // The candidate as which the tracker offers this leg.
   FootCandidate ToFootCandidate() const {
     FootCandidate foot;
     foot.m_nSource = CandidateSource::Tracker;

@@ -4,6 +4,7 @@
 #include "SensorUtilities/Geometry/Frame3D.h"
 #include "SensorUtilities/Geometry/Line3D.h"
 
+// What a tracker knows of a limb in this frame.
 enum class LimbState {
   Seeded,   // taken from the last chosen pose, and not followed since
   Tracked,  // followed into this frame
@@ -11,9 +12,10 @@ enum class LimbState {
   Lost      // the tracker leaves it alone until it is seeded again
 };
 
-// Of an elbow or a knee.
+// How far an elbow or a knee is bent.
 enum class LimbBend { Extended, Flexed, Bent, Unknown };
 
+// How much of a limb, or of the surroundings of a joint, is free of things before it.
 enum class LimbVisibility { Hidden, Partial, Full, Unknown };
 
 constexpr LimbVisibility VisibilityOf(int hiddenSamples, int samples) {

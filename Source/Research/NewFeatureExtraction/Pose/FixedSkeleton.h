@@ -2,6 +2,7 @@
 
 #include "Research/NewFeatureExtraction/Model/PoseWithOrientations.h"
 
+// A joint of a FixedSkeleton.
 struct SkeletonJoint {
   XnVector3D offset{0, 0, 0};  // from its parent, in the parent's turned coordinates
   XnPoint3D position{0, 0, 0};
@@ -20,9 +21,9 @@ public:
 
   // Upright and facing the camera, with the body's bones. Confidences stay.
   void ResetToRestPose(RestPose restPose, const BodyParameters& body, const XnPoint3D& torsoPosition);
-  // The body's bones; positions stay until they are updated.
+  // Takes the body's bones; positions stay until they are updated.
   void SetBoneLengths(const BodyParameters& body);
-  // Bones as long as the source's. A limb that the source is not sure of has the body's lengths.
+  // Makes the bones as long as the source's. A limb that the source is not sure of has the body's lengths.
   void FitBoneLengths(const PoseWithOrientations& source, const BodyParameters& body);
   void UpdateWorldPositions();
   void ClearConfidences();

@@ -7,10 +7,10 @@
 // positions are left to the caller.
 class FixedSkeletonUpdate {
 public:
-  // Everything as it is in the source.
+  // Takes everything as it is in the source.
   static void CopyPose(const PoseWithOrientations& source, FixedSkeleton& skeleton);
 
-  // The same, but a leg that the source has lost stays as it was.
+  // Takes everything but a leg that the source has lost, which stays as it was.
   static void CopyPoseKeepingLostLegs(const PoseWithOrientations& source, FixedSkeleton& skeleton);
 
   // A lost limb sinks down, and an arm that is found again rises over some frames. The far leg of somebody who is seen
@@ -19,7 +19,7 @@ public:
   void FollowPose(const PoseWithOrientations& source, const SkeletonPose* previous, FacingState facing,
                   FixedSkeleton& skeleton);
 
-  // For a new calibration.
+  // Sets the pose towards which lost limbs sink. To be called for every new calibration.
   void ResetToRestPose(const BodyParameters& body, const XnPoint3D& torsoPosition);
 
 private:

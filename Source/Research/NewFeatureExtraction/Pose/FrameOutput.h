@@ -36,7 +36,7 @@ public:
   // finds it so (IsRecentOutputValid), and only while it is in charge.
   void ValidateFrameOutput(SkeletonPose* chosen, bool recentOutputValid = true);
 
-  // Of the output pose, the fixed skeleton and the chosen pose; also for the start of tracking.
+  // Clears those of the output pose, the fixed skeleton and the chosen pose; also for the start of tracking.
   void ClearConfidences(SkeletonPose* chosen);
   // Forgets where the body was: the next pose is not smoothed towards the last.
   void ResetTracking();
@@ -45,7 +45,7 @@ public:
   // For a calibration that ends while the skeleton is being shown: it stays where it is until the next pose.
   void SetBoneLengths(const BodyParameters& body);
 
-  // The one that the settings select for applications.
+  // The skeleton that the settings select for applications.
   const SkeletonInterface& Skeleton(const OutputSettings& settings) const;
   const PoseWithOrientations& OutputPose() const { return m_outputPose; }
 

@@ -81,7 +81,8 @@ std::optional<XnPoint3D> JointLinearPredictor::PredictJoint(Joint::Index joint) 
   return position;
 }
 
-// Least squares. Time counts from the newest frame, so that the sums stay exact however long the camera has run.
+// By a line of least squares. Time counts from the newest frame, so that the sums stay exact however long the camera
+// has run.
 std::optional<float> JointLinearPredictor::PredictCoordinate(Joint::Index joint, float XnPoint3D::*coordinate) const {
   double count = 0, sumOfTimes = 0, sumOfValues = 0, sumOfSquaredTimes = 0, sumOfProducts = 0;
   for (int age = 0; age < Window; ++age) {

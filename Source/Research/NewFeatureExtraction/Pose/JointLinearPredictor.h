@@ -12,11 +12,11 @@ class JointLinearPredictor {
 public:
   void AddPose(const SkeletonPose& pose, uint32_t frameId);
 
-  // From the time that each elbow has had full confidence in three poses in a row, for good.
+  // True for good from the time that each elbow has had full confidence in three poses in a row.
   bool IsReady() const { return m_elbowReady[LeftSide] && m_elbowReady[RightSide]; }
 
-  // Only when ready. A predicted joint has confidence 1; one that cannot be predicted is as in the newest pose. The
-  // twins in whole millimetres are the newest pose's.
+  // To be called only when ready. A predicted joint has confidence 1; one that cannot be predicted is as in the newest
+  // pose. The twins in whole millimetres are the newest pose's.
   SkeletonPose PredictPose() const;
 
 private:
@@ -24,7 +24,7 @@ private:
 
   struct Entry {
     uint32_t frameId = 0;
-    PerJoint<XnSkeletonJointPosition> joints{};  // but for the neck
+    PerJoint<XnSkeletonJointPosition> joints{};  // all but the neck
   };
 
   std::optional<XnPoint3D> PredictJoint(Joint::Index joint) const;

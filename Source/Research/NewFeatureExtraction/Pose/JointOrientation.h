@@ -5,5 +5,5 @@
 // How a limb lies, from its three joints.
 LimbOrientation ComputeJointOrientation(const Frame3D& torso, const LimbPose& limb);
 
-// The same for every limb that the skeleton's pose has. The others keep the orientation they had.
+// Computes this for every limb that the skeleton's pose has. The others keep the orientation they had.
 void ComputeJointOrientations(PoseWithOrientations& skeleton);

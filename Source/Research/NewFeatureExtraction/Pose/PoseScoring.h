@@ -30,7 +30,7 @@ private:
   PoseScoringSettings m_settings;
   PoseChoiceSettings m_choiceSettings;
   TransitionCost m_transitionCost;
-  int64_t m_nCoverageSpread;  // twice the variance
+  int64_t m_nCoverageSpread;  // twice the variance, in mm2
 
   std::vector<Vector3DFP> m_depthSamples;
   std::vector<PoseScores> m_scores;

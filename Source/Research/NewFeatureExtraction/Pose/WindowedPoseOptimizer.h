@@ -10,7 +10,8 @@
 #include "Research/NewFeatureExtraction/Settings/PoseChoiceSettings.h"
 #include "Research/NewFeatureExtraction/Settings/WindowedPoseOptimizerSettings.h"
 
-// Chooses a frame's pose: the candidate that ends the likeliest path through the best candidates of the last frames.
+// Chooses a frame's pose: the candidate that ends the likeliest path through the best candidates of the last frames,
+// which is found with the Viterbi algorithm.
 // The choice is always one of the current frame, so the window delays nothing.
 class WindowedPoseOptimizer {
 public:
@@ -51,7 +52,7 @@ private:
   std::vector<WindowFrame> m_frames;  // the oldest first
   std::vector<SkeletonPose> m_newestPoses;
 
-  // Of the current frame, by slot.
+  // These are of the current frame, by slot.
   std::vector<Contender> m_contenders;
   std::vector<float> m_pathScores, m_earlierPathScores;
 };

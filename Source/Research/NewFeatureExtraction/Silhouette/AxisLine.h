@@ -19,6 +19,7 @@ constexpr Pixel StepOn(AxisCourse course, int along, int across) {
   return course == AxisCourse::Down ? Pixel{across, along} : Pixel{along, across};
 }
 
+// A point of a line: the middle of a run of the user's pixels.
 struct AxisPoint {
   Pixel pixel;
   int depth = 0;

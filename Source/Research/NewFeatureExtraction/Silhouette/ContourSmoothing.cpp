@@ -12,7 +12,7 @@ struct CurvePoint {
   XnVector3D velocity;
   XnVector3D acceleration;
 
-  // Of the parabola that goes on from here.
+  // The point that the parabola through this one reaches after a time.
   CurvePoint Advanced(float t) const {
     return {position + t * (velocity + t / 2 * acceleration), velocity + t * acceleration, acceleration};
   }
@@ -27,7 +27,7 @@ struct CurvePoint {
 // nothing piles up on the way.
 class SlidingParabola {
 public:
-  // On the first points.
+  // The window starts on the first points.
   SlidingParabola(std::span<const ContourPoint> points, int halfWindow)
       : m_nHalf(halfWindow), m_nCount(2 * m_nHalf + 1) {
     for (int t = -m_nHalf; t <= m_nHalf; ++t) {
@@ -46,7 +46,7 @@ public:
     m_shifts.Slide(leaving.shift, entering.shift, m_nHalf);
   }
 
-  // In the image, at the middle of the window.
+  // The parabola's point at the middle of the window, in the image.
   CurvePoint Fit() const {
     const auto each = [&](auto term) {
       return XnVector3D{static_cast<float>(term(m_columns)), static_cast<float>(term(m_rows)),
@@ -60,7 +60,7 @@ public:
   }
 
 private:
-  // Of the values of one coordinate; t counts points from the middle of the window.
+  // The moments of one coordinate's values; t counts points from the middle of the window.
   struct Sums {
     int plain = 0, timesT = 0, timesT2 = 0;
 

@@ -9,6 +9,7 @@
 
 inline constexpr uint16_t SilhouetteStrength = 2000;
 
+// Whose steps are measured, and from which size on.
 struct EdgeTest {
   uint16_t userId;
   uint16_t edgeThreshold;
@@ -20,6 +21,7 @@ struct EdgeTest {
 DECLARE_KERNEL(void MeasureSteps(const uint16_t* values, const uint16_t* labels, int step, int count, EdgeTest test,
                                  uint16_t* own, uint16_t* ofPrevious))
 
+// Replaces each strength by the other one at its place where that is larger.
 DECLARE_KERNEL(void RaiseTo(uint16_t* strengths, const uint16_t* others, int count))
 
 // 1 where the larger of the two strengths falls to the next pixel of its axis and did not fall from the one before.

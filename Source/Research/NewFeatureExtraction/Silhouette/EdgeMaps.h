@@ -17,7 +17,8 @@ struct EdgePixel {
   bool strong;
 };
 
-// Finds the pixels of a user at which the step to a neighbour is larger than at the pixels beside them.
+// Finds the pixels of a user at which the step to a neighbour is larger than at the pixels beside them (non-maximum
+// suppression).
 class EdgeMaps {
 public:
   explicit EdgeMaps(bool useSSE) : m_bUseSSE(useSSE) {}

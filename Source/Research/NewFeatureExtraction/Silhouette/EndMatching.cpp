@@ -55,7 +55,7 @@ void EndMatching::CollectEnds(std::span<const int> chains, const EdgeChains& edg
   }
 }
 
-// All that are short enough in the image.
+// The gaps are all that are short enough in the image.
 std::span<EndMatching::Gap> EndMatching::FindGaps() {
   const std::span<const EdgePixel> places = m_places;
   const int radius = m_nMatchRadius;

@@ -15,7 +15,8 @@ class EndMatching {
 public:
   explicit EndMatching(const ContourParameters& parameters);
 
-  // Of the chains that take part, which have no links yet. With "startEndOnly" a start goes only with an end.
+  // Links the ends of the chains that take part, which have no links yet. With "startEndOnly" a start goes only with an
+  // end.
   void MatchContourEnds(std::span<const int> chains, int edgeThreshold, bool startEndOnly, EdgeChains& edges);
 
   // The chain that a link of the last matching leads to.
@@ -48,11 +49,11 @@ private:
   int m_nMatchRadius;
   std::size_t m_nMaxEnds;
 
-  // For each edge pixel.
+  // These have an entry for each edge pixel.
   std::vector<uint8_t> m_endCount;  // a chain of one pixel has both its ends there
   std::vector<int> m_chainOfEnd;
 
-  // For each end, row by row.
+  // These have an entry for each end, row by row.
   std::vector<int> m_endPixels;
   std::vector<EdgePixel> m_places;
   std::vector<ContourEnd> m_ends;

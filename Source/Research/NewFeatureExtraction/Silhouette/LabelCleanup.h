@@ -26,6 +26,7 @@ private:
     int pixelCount = 0;
   };
 
+  // How two components that touch in the picture lie to each other.
   enum class Relation : uint16_t { Adjacent, Occludes };
   struct Link {
     uint16_t from;

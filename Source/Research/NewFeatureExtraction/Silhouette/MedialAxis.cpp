@@ -25,7 +25,7 @@ public:
     m_nMaxJump = std::min(Truncate(maxJumpMm * pixelsPerMm), MaxSidewaysJumpPixels);
   }
 
-  // In the order of the picture's rows.
+  // Visits the first middle of each chain, in the order of the picture's rows.
   template <class Visit>
   void ForEachChainStart(Visit visit) const {
     for (int y = m_box.minY; y <= m_box.maxY; ++y) {

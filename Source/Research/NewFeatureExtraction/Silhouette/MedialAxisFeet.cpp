@@ -58,7 +58,7 @@ float AverageWidth(const AxisEnd& end, int first, int last) {
   return static_cast<float>(sum) / static_cast<float>(last - first + 1);
 }
 
-// In pixels across the course, which cuts a slanting shin at a slant.
+// The width is in pixels across the course, which cuts a slanting shin at a slant.
 float MaxShinWidth(const Line3D<float>& shin, AxisCourse course, const WorldPointConverter& converter, float radius) {
   const float straightness = std::abs(Along(course, ProjectLineToImage(converter, shin).direction));
   return converter.LengthToPixels(shin.origin.Z, MaxShinWidthInRadii * radius) / straightness;

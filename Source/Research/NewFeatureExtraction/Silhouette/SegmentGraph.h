@@ -20,7 +20,8 @@ public:
 
   // The user's box and center are those of the scene analysis's record of him; without one, those of the frame.
   const Contours& Update(const TrackerFrame& frame, const SceneUser* sceneUser);
-  // The same from any picture of one of the six resolutions. The input's depth of the user is that of the center.
+  // Makes the graph from any picture of one of the six resolutions. The input's depth of the user is that of the
+  // center.
   const Contours& Run(const ContourInput& input, const Vector3DFP& center);
 
   const Contours& Result() const { return m_contours; }
@@ -34,7 +35,7 @@ private:
   std::optional<ContourTracer> m_tracer;  // for the resolution of the contours
   Contours m_contours;
 
-  // For the contour that is being cut.
+  // These are of the contour that is being cut.
   PolylineSimplifier m_simplifier;
   std::vector<XnPoint3D> m_normalisedPoints;
   std::vector<uint8_t> m_corners;

@@ -9,7 +9,8 @@
 // For tests of the stages that read body labels: a synthetic person who is labelled from the pose of the frame before.
 //
 //   TestLabelledScene test(person);
-//   test.Show(0), test.Choose(test.TruePose());
+//   test.Show(0);
+//   test.Choose(test.TruePose());
 //   const TrackerFrame frame = test.ShowLabelled(1);
 class TestLabelledScene : public TestTrackerScene {
 public:

@@ -14,6 +14,7 @@ struct DepthSample {
   Vector3DFP normalQ12 = {};  // of the surface, towards the camera; zero where it is not known
 };
 
+// The samples of one step of the fit.
 using DepthSampleArray = std::vector<DepthSample>;
 
 // Enough for every pixel of a torso close to the camera.

@@ -36,7 +36,7 @@ Vector3DFP WithLength(const Vector3DFP& direction, int64_t length, int precision
   return {scale(direction.X), scale(direction.Y), scale(direction.Z)};
 }
 
-// In the image's directions, away from the users; zero where the distance map does not tell.
+// Points away from the users, in the image's directions; zero where the distance map does not tell.
 Vector3DFP DistanceGradient(const MapView<const int32_t>& distance, Pixel pixel) {
   const auto [x, y] = pixel;
   if (!distance.Bounds().WidenedBy(-1).Contains(x, y)) return {};
@@ -166,7 +166,7 @@ void IcpCorrespondences::LocateSamples(const ImplicitSurface& surface, const Fra
   }
 }
 
-// Nothing for an outlier. At the ramp's start the weight drops to zero, and it rises again up to the limit.
+// An outlier has no weight at all. At the ramp's start the weight drops to zero, and it rises again up to the limit.
 std::optional<int32_t> IcpCorrespondences::WeightOf(const DepthSample& sample, int32_t signedDistance) const {
   const OutlierBand& band = signedDistance < 0 ? m_inside : m_outside;
   const int64_t distance = std::abs(int64_t{signedDistance});

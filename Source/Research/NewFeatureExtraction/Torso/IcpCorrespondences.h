@@ -20,7 +20,8 @@ struct TorsoConstraint {
   int32_t maxDistanceMm = 0;
 };
 
-// How far it is from a point inside the model to its surface along a unit vector. Nothing when the ray never gets out.
+// How far it is from a point inside the model to its surface along a unit vector, by sphere tracing. Nothing when the
+// ray never gets out.
 std::optional<int32_t> IntersectRayWithImplicitSurface(const ImplicitSurface& surface, const Vector3DFP& start,
                                                        const Vector3DFP& directionQ12, int32_t startDistanceMm);
 
@@ -29,8 +30,8 @@ class IcpCorrespondences {
 public:
   IcpCorrespondences(const TorsoFittingSettings& settings, const ResolutionSettings& resolutions);
 
-  // For the model at this frame, from every "stride"-th sample, the model's own points and the constraints, in that
-  // order. The result holds until the next call.
+  // The pairs for the model at this frame: from every "stride"-th sample, from the model's own points and from the
+  // constraints, in that order. They hold until the next call.
   std::span<const PointCorrespondence> Find(const TorsoFittingInput& input, const Frame3D& torso,
                                             std::span<const DepthSample> samples, int stride,
                                             std::span<const TorsoConstraint> constraints);

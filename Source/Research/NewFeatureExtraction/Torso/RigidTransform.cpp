@@ -53,7 +53,7 @@ struct PlanarMoments {
   T pp = 0, pq = 0, qp = 0, qq = 0;
 };
 
-// For the y axis, whose p is x and whose q is -z.
+// The moments for a turn about the y axis, whose p is x and whose q is -z.
 PlanarMoments<int64_t> AccumulateTwistMoments(std::span<const PointCorrespondence> pairs, const Vector3DFP& center) {
   PlanarMoments<int64_t> sums;
   for (const PointCorrespondence& pair : pairs) {
@@ -80,7 +80,7 @@ Frame3D SolveInPlane(const PlanarMoments<T>& sums, const PlaneOfAxis& plane, Axi
   const auto dataP = static_cast<float>(sums.dataP), dataQ = static_cast<float>(sums.dataQ);
   const auto modelP = static_cast<float>(sums.modelP), modelQ = static_cast<float>(sums.modelQ);
 
-  // Both carry the same positive factor.
+  // Cosine and sine carry the same positive factor.
   auto cosine = static_cast<float>(sums.pp + sums.qq), sine = static_cast<float>(sums.qp - sums.pq);
   if (motion == AxisMotion::TurnAndSlide) {
     cosine -= (dataP * modelP + dataQ * modelQ) / weight;

@@ -5,10 +5,11 @@
 
 #include "SensorUtilities/Geometry/Frame3D.h"
 
-// The motion that brings points of a model closest to their partners, by weighted least squares. A motion is a
-// Frame3D whose ToWorld takes a model point to its partner. There is none for pairs without weight.
+// The motion that brings points of a model closest to their partners, by weighted least squares: the Kabsch algorithm,
+// and forms of it that turn about one axis. A motion is a Frame3D whose ToWorld takes a model point to its partner.
+// There is none for pairs without weight.
 
-// Both points are in the model's coordinates, in millimetres.
+// A point that was seen and the point of the model to which it belongs, both in the model's coordinates, in mm.
 struct PointCorrespondence {
   Vector3DFP data;
   Vector3DFP model;
@@ -30,15 +31,15 @@ std::optional<CorrespondenceMoments> ComputeCorrespondenceMoments(std::span<cons
 // The best rotation about the point from which the products were taken. Never a reflection.
 std::optional<XnMatrix3X3> ComputeRotationUsingSVD(const XnMatrix3X3& products);
 
-// Any rotation and any translation.
+// The best motion of any rotation and any translation.
 std::optional<Frame3D> ComputeRigidTransformFromMoments(const CorrespondenceMoments& moments);
 
 enum class AxisMotion { TurnOnly, TurnAndSlide };  // it slides at right angles to the axis
 
-// A rotation about a unit axis through the center.
+// The best rotation about a unit axis through the center.
 Frame3D ComputeAxisConstrainedTransform(const CorrespondenceMoments& moments, const XnVector3D& axis,
                                         AxisMotion motion);
-// The same about the y axis, which needs only half of the moments.
+// The best rotation about the y axis through the center, for which half of the moments are enough.
 std::optional<Frame3D> ComputeTwistTransform(std::span<const PointCorrespondence> pairs, const Vector3DFP& center,
                                              AxisMotion motion);
 

@@ -36,7 +36,7 @@ struct QuadraticProfile {
   }
 };
 
-// Least squares. A trust below 1 weighs the slice's place with its square, but its value only once.
+// A fit by least squares. A trust below 1 weighs the slice's place with its square, but its value only once.
 std::optional<QuadraticProfile> FitProfile(const PerSlice<float>& values, const PerSlice<float>& trust, int first,
                                            int last) {
   using Column = std::array<double, 3>;

@@ -18,6 +18,6 @@ PerSlice<float> SmoothSliceProfiles(PerSlice<float> frontRadii);
 // both in one slice there is no line, and the measured ones stay.
 PerSlice<float> FitWidthProfile(const PerSlice<SlicePoints>& slices, JointPairSlice shoulders, JointPairSlice hips);
 
-// Both, into the model's slices. False when a slice has no points, or points that cannot be a body's.
+// Puts both profiles into the model's slices. False when a slice has no points, or points that cannot be a body's.
 bool ComputeSliceRadii(const PerSlice<SlicePoints>& slices, JointPairSlice shoulders, JointPairSlice hips,
                        TorsoModel& model);

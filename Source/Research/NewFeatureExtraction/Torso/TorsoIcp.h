@@ -6,7 +6,8 @@
 #include "Research/NewFeatureExtraction/Torso/IcpCorrespondences.h"
 #include "SensorUtilities/Settings/IcpType.h"
 
-// Moves the torso's model onto depth samples by iterated closest points. A type says which motion a step may make.
+// Moves the torso's model onto depth samples by iterated closest points (ICP). A type says which motion a step may
+// make.
 class TorsoIcp {
 public:
   // What holds for all steps of a fit.
@@ -15,6 +16,7 @@ public:
     XnPoint3D head;  // its center; the types that do not translate hang the torso below it
     std::span<const TorsoConstraint> constraints;
   };
+  // Which samples a step uses, and which motion it may make.
   struct Step {
     std::span<const DepthSample> samples;
     IcpType type;

@@ -27,6 +27,7 @@ private:
   int32_t m_nSquaredRadius;
 };
 
+// Tells which pixels are left when the parts that the settings name are taken away.
 class FittingMask {
 public:
   FittingMask(const TorsoSampleArea& area, const TorsoFittingSettings& settings)

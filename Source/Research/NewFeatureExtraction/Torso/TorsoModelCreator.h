@@ -27,10 +27,10 @@ public:
 
   explicit TorsoModelCreator(const FeatureExtractorSettings& settings);
 
-  // Of a user in the calibration pose, whose head is among the candidates.
+  // Measures a user in the calibration pose, whose head is among the candidates.
   Result Run(const TrackerFrame& frame, const TorsoDetection& detection, std::span<const HeadCandidate> heads,
              TorsoModel& model);
-  // In the skeleton's torso frame. This user may reach out of the picture; the bits tell of it all the same.
+  // Measures in the skeleton's torso frame. This user may reach out of the picture; the bits tell of it all the same.
   Result Run(const TrackerFrame& frame, const TorsoDetection& detection, const GuidingSkeleton& skeleton,
              TorsoModel& model);
 

@@ -25,14 +25,14 @@ public:
 
   explicit TorsoModelJob(const FeatureExtractorSettings& settings);
 
-  // In every frame outside the learned search's mode, after the heads are detected. Starts when the body is measured
-  // and the pose is held in full view. A tracker that has a learned search reports no end from here.
+  // To be called in every frame outside the learned search's mode, after the heads are detected. Starts when the body
+  // is measured and the pose is held in full view. A tracker that has a learned search reports no end from here.
   Result Update(const TrackerFrame& frame, const CalibrationPose& pose, const TorsoDetection& detection,
                 std::span<const HeadCandidate> heads, bool hasLearnedSearch, CalibrationState& state,
                 CalibrationData& data);
 
-  // In the learned search's mode, in each frame in which its skeleton is good enough or a job is under way. The model
-  // is valid from the measurement on, the calibration when the frame's fitted torso comes back. With
+  // To be called in the learned search's mode, in each frame in which its skeleton is good enough or a job is under
+  // way. The model is valid from the measurement on, the calibration when the frame's fitted torso comes back. With
   // "BuildTorsoModelEveryFrame" each call is a whole job. There is nothing to reset or to report.
   FittedTorso UpdateFromSkeleton(const TrackerFrame& frame, const GuidingSkeleton& skeleton,
                                  const TorsoDetection& detection, CalibrationState& state, CalibrationData& data);

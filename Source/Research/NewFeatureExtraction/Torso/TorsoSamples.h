@@ -22,11 +22,12 @@ struct TorsoSampleArea {
   float ShoulderRadius() const;
 };
 
-// With a head: the whole torso for one step of the fit and its upper part for the other. They are told by their
-// distance from the head or, when it is cut off or lost, by their height, and then the higher ones weigh more.
+// To be used with a head: samples the whole torso for one step of the fit and its upper part for the other. They are
+// told by their distance from the head or, when it is cut off or lost, by their height, and then the higher ones weigh
+// more.
 void ComputeDepthMapPointSamples(const TorsoSampleArea& area, const TorsoFittingSettings& settings,
                                  DepthSampleArray& whole, DepthSampleArray& upper);
 
-// Without one: every pixel that is left when the parts that the settings name are taken away.
+// To be used without a head: takes every pixel that is left when the parts that the settings name are taken away.
 void ComputeMaskedDepthSamples(const TorsoSampleArea& area, const TorsoFittingSettings& settings,
                                DepthSampleArray& samples);

@@ -8,7 +8,7 @@ namespace {
 
 constexpr Frame3D Home = TestFittingScene::Home;
 
-// In the coordinates of the torso.
+// The box around the samples, in the coordinates of the torso.
 Box3D<float> BoundsOf(const DepthSampleArray& samples) {
   Box3D<float> box;
   for (const DepthSample& sample : samples) {

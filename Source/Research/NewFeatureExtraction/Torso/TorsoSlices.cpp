@@ -12,7 +12,7 @@ namespace {
 constexpr float BackRadiusMm = 100;
 constexpr double MinDeterminant = 1e-8;
 
-// In the plane of x and z.
+// The ellipse lies in the plane of x and z.
 std::optional<Ellipse2D> FitEllipse(std::span<const XnPoint3D> points) {
   if (points.empty()) return std::nullopt;
   XnPoint3D mean{0, 0, 0};
