@@ -9,8 +9,10 @@
 
 namespace {
 
+constexpr float SecondsPerMicrosecond = 1e-6f;
+
 float SecondsBetween(std::optional<uint64_t> from, uint64_t to) {
-  return from ? static_cast<float>(static_cast<int64_t>(to - *from)) * 1e-6f : NoInterval;
+  return from ? static_cast<float>(static_cast<int64_t>(to - *from)) * SecondsPerMicrosecond : NoInterval;
 }
 
 // Between the two observations; none unless there are two, made at different times.

@@ -31,16 +31,18 @@ void ComputeDistanceFromEdges(const MultiResContainer& levels, int resolution, c
   const Rect2D& region = level.region;
   const Rect2D box = trackedBox.ClippedTo(region);
   if (box.IsEmpty()) return;
-  for (int y = box.minY; y <= box.maxY; ++y)
+  for (int y = box.minY; y <= box.maxY; ++y) {
     for (int x = box.minX, i = y * width + x; x <= box.maxX; ++x, ++i) {
       if (level.mask[i] == 0) continue;
       if (x > region.minX) counter.Count(distances.leftDistance, i, i - 1);
       if (y > region.minY) counter.Count(distances.upDistance, i, i - width);
     }
-  for (int y = box.maxY; y >= box.minY; --y)
+  }
+  for (int y = box.maxY; y >= box.minY; --y) {
     for (int x = box.maxX, i = y * width + x; x >= box.minX; --x, --i) {
       if (level.mask[i] == 0) continue;
       if (x < region.maxX) counter.Count(distances.rightDistance, i, i + 1);
       if (y < region.maxY) counter.Count(distances.downDistance, i, i + width);
     }
+  }
 }

@@ -83,10 +83,11 @@ void HandFilter::ComputeNarrowMask(const MultiResLevel& level, const TrackerFram
 
 void HandFilter::ComputeEdgeMasks(const MultiResLevel& level, const EdgeDistances& edges) {
   m_tipSides.Resize(level.depth.Height(), level.depth.Width());
-  for (int y = 0; y < level.depth.Height(); ++y)
+  for (int y = 0; y < level.depth.Height(); ++y) {
     for (int x = 0; x < level.depth.Width(); ++x) {
       const OpenSides open = FindOpenSides(m_settings, level, edges, x, y);
       m_tipSides(x, y) = open.TipSides();
       m_result.mask(x, y) = open.IsNarrow();
     }
+  }
 }

@@ -145,7 +145,7 @@ void HandRegions::FindRegions(ConstMap depth, MapView<const uint8_t> tipSides, i
   m_regions.clear();
   m_regions.resize(m_detector.LabelCount());
   const ConstMap labels = m_labels;
-  for (int y = 0; y < labels.Height(); ++y)
+  for (int y = 0; y < labels.Height(); ++y) {
     for (int x = 0; x < labels.Width(); ++x) {
       if (labels(x, y) == 0) continue;
       HandRegion& region = m_regions[labels(x, y)];
@@ -153,4 +153,5 @@ void HandRegions::FindRegions(ConstMap depth, MapView<const uint8_t> tipSides, i
       region.depthSum += depth(x, y);
       region.box.Add(x, y);
     }
+  }
 }

@@ -138,7 +138,7 @@ void MedialAxis::ProcessEnd(const TrackerFrame& frame, const AxisEnd& end, std::
 
 // A slanting limb is found on both courses.
 void MedialAxis::MergeExtremePoints() {
-  for (XnPoint3D& point : m_result.extremePoints)
+  for (XnPoint3D& point : m_result.extremePoints) {
     for (auto other = m_downwardExtremes.begin(); other != m_downwardExtremes.end();) {
       if (AreOnePoint(point, *other)) {
         point = Midpoint(point, *other);
@@ -147,6 +147,7 @@ void MedialAxis::MergeExtremePoints() {
         ++other;
       }
     }
+  }
   m_result.extremePoints.insert(m_result.extremePoints.end(), m_downwardExtremes.begin(), m_downwardExtremes.end());
 }
 

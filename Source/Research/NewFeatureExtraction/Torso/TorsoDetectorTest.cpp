@@ -11,12 +11,14 @@ using Figure = TestTorsoScene::Figure;
 // A user made of flat rectangles, given at 160x120, at 3 m, where a pixel covers 21 mm. Nothing of him is narrow.
 const TorsoDetection& DetectInRectangles(TestTorsoScene& test, std::initializer_list<Rect2D> rectangles) {
   std::vector<uint16_t> depth(320 * 240, 4000), labels(depth.size());
-  for (const Rect2D& rectangle : rectangles)
-    for (int i = 0; i < std::ssize(depth); ++i)
+  for (const Rect2D& rectangle : rectangles) {
+    for (int i = 0; i < std::ssize(depth); ++i) {
       if (rectangle.Contains(i % 320 / 2, i / 320 / 2)) {
         depth[i] = 3000;
         labels[i] = TestTrackerScene::UserId;
       }
+    }
+  }
   test.tracker.body = {};
   test.detector.DetectFromSilhouette(test.tracker.Show(depth, labels), {Array2D<uint8_t>(120, 160, 0), {}});
   return test.detector.Result();

@@ -151,11 +151,12 @@ TEST(TorsoModelCreatorTest, CutsOffWhatStandsBehindTheUserUnderHisLabel) {
   const float ownHalfWidth = test.model.slices[7].halfWidth;
 
   Simulation::Frame picture = test.tracker.scene.Render(TestTorsoScene::PoseFrame);
-  for (int i = 0; i < std::ssize(picture.depth); ++i)
+  for (int i = 0; i < std::ssize(picture.depth); ++i) {
     if (Rect2D{160, 80, 195, 110}.Contains(i % 320, i / 320) && picture.labels[i] == 0) {
       picture.depth[i] = 3300;
       picture.labels[i] = TestTrackerScene::UserId;
     }
+  }
   test.Look(test.tracker.Show(picture.depth, picture.labels));
   ASSERT_TRUE(test.Run().torso);
   EXPECT_NEAR(test.model.slices[7].halfWidth, ownHalfWidth, 5);

@@ -83,19 +83,24 @@ void TorsoRegion::KeepUserUpTo(int farthestDepthMm, const TrackerFrame& frame) {
   }
 }
 
-// Across: the user's run through the center, and the full columns next to it. Up and down: from the first to the last
-// full row.
-void TorsoRegion::FindBox(Pixel center, const Rect2D& detectorBox) {
-  const int width = m_torsoMask.Columns();
-  m_columnCounts.assign(width, 0);
+void TorsoRegion::CountTorsoPixels(const Rect2D& detectorBox) {
+  m_columnCounts.assign(m_torsoMask.Columns(), 0);
   m_rowCounts.assign(m_torsoMask.Rows(), 0);
-  for (int y = detectorBox.minY; y <= detectorBox.maxY; ++y)
-    for (int x = detectorBox.minX; x <= detectorBox.maxX; ++x)
+  for (int y = detectorBox.minY; y <= detectorBox.maxY; ++y) {
+    for (int x = detectorBox.minX; x <= detectorBox.maxX; ++x) {
       if (m_torsoMask(x, y)) {
         ++m_columnCounts[x];
         ++m_rowCounts[y];
       }
+    }
+  }
+}
 
+// Across: the user's run through the center, and the full columns next to it. Up and down: from the first to the last
+// full row.
+void TorsoRegion::FindBox(Pixel center, const Rect2D& detectorBox) {
+  CountTorsoPixels(detectorBox);
+  const int width = m_torsoMask.Columns();
   const int threshold = CountThreshold(m_nResolution);
   const auto lastColumn = [&](int step) {
     const auto inPicture = [&](int x) { return 0 <= x && x < width; };

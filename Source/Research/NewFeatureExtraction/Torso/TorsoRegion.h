@@ -31,6 +31,7 @@ private:
   void RemoveIsolatedPixels(const TorsoDetection& detection);
   int FindFarthestDepth(const TrackerFrame& frame);
   void KeepUserUpTo(int farthestDepthMm, const TrackerFrame& frame);
+  void CountTorsoPixels(const Rect2D& detectorBox);
   void FindBox(Pixel center, const Rect2D& detectorBox);
 
   int m_nResolution;

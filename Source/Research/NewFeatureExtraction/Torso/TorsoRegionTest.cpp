@@ -17,11 +17,12 @@ protected:
       detection.box.Add(rectangle);
     }
     std::vector<uint16_t> depth(320 * 240, 4000), labels(depth.size());
-    for (int i = 0; i < std::ssize(depth); ++i)
+    for (int i = 0; i < std::ssize(depth); ++i) {
       if (detection.mask(i % 320 / 2, i / 320 / 2)) {
         depth[i] = 3000;
         labels[i] = TestTrackerScene::UserId;
       }
+    }
     frame.emplace(scene.Show(depth, labels));
     return region.Find(*frame, detection);
   }
