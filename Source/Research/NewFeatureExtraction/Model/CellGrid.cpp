@@ -1,6 +1,5 @@
 #include "Research/NewFeatureExtraction/Model/CellGrid.h"
 
-#include <cmath>
 #include <limits>
 
 namespace {

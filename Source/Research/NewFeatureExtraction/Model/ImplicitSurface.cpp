@@ -1,7 +1,6 @@
 #include "Research/NewFeatureExtraction/Model/ImplicitSurface.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 

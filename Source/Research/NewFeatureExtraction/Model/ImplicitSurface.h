@@ -35,7 +35,7 @@ public:
 
   // Each look-up rounds differently, and its users' thresholds go with that.
 
-  // For whatever asks with a point that is not rounded: the distance at its cell; FarOutsideMm outside the grid.
+  // For points that are not rounded: the distance at a point's cell; FarOutsideMm outside the grid.
   float GetSignedDistance(const XnPoint3D& p) const;
 
   // For the fitting: the index of a point's cell; NoCell outside the grid.

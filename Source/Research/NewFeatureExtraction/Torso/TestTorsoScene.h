@@ -6,7 +6,6 @@
 #include "Research/NewFeatureExtraction/Model/BodyPartCandidates.h"
 #include "Research/NewFeatureExtraction/Model/PoseWithOrientations.h"
 #include "Research/NewFeatureExtraction/Model/TestTrackerScene.h"
-#include "Research/NewFeatureExtraction/Settings/FeatureExtractorSettings.h"
 #include "Research/NewFeatureExtraction/Silhouette/HandFilter.h"
 #include "Research/NewFeatureExtraction/Torso/TorsoDetector.h"
 
