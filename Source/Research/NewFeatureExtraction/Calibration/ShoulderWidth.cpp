@@ -12,11 +12,11 @@ namespace {
 constexpr float MaxTipHeightDifferenceMm = 200;
 constexpr float UpperArmPerShoulderWidth = BodyProportions::UpperArmLength / BodyProportions::ShoulderWidth;
 
-// The way from elbow to elbow is between these multiples of a forearm with its hand.
+// The distance from elbow to elbow is between these multiples of a forearm with its hand.
 constexpr float MinElbowSpan = 1.9820162f;
 constexpr float MaxElbowSpan = 2.6984537f;
 
-// Multiples of the way from the top of the head down to the shoulders.
+// Multiples of the drop from the top of the head to the shoulders.
 constexpr float HeadAndNeck = BodyProportions::NeckHeight + BodyProportions::AdultHeadHeight;
 constexpr float HalfShouldersPerDrop = 0.5f * BodyProportions::ShoulderWidth / HeadAndNeck;
 constexpr float UpperArmPerDrop = BodyProportions::UpperArmLength / HeadAndNeck;
@@ -25,7 +25,7 @@ bool AreLevel(const XnPoint3D& tip, const XnPoint3D& otherTip) {
   return std::abs(tip.Y - otherTip.Y) <= MaxTipHeightDifferenceMm;
 }
 
-// Goes inwards from both elbows until what is left between goes with the way gone as shoulders do with upper arms.
+// Goes inwards from both elbows until the rest between them is to the distance gone as shoulders are to an upper arm.
 std::optional<float> WidthAlongUpperArms(const RaisedArm& left, const RaisedArm& right) {
   const XnVector3D between = left.elbowCorner - right.elbowCorner;
   const XnVector3D closing = left.upperArmDirection + right.upperArmDirection;
@@ -39,25 +39,28 @@ std::optional<float> WidthAlongUpperArms(const RaisedArm& left, const RaisedArm&
   return Length(between + SquaredLength(between) / denominator * closing);
 }
 
-std::optional<UpperBody> MeasureByArms(const RaisedArm& left, const RaisedArm& right) {
+bool MeasureByArms(const PerSide<RaisedArm>& arms, UpperBody& body) {
+  const auto& [left, right] = arms;
   const std::optional<float> width = WidthAlongUpperArms(left, right);
-  if (!width) return std::nullopt;
+  if (!width) return false;
   const float upperArm = UpperArmPerShoulderWidth * *width;
   const auto fits = [&](const RaisedArm& arm) {
     return MinForearmRatio * upperArm <= arm.length && arm.length <= MaxForearmRatio * upperArm;
   };
-  if (!fits(left) || !fits(right)) return std::nullopt;
+  if (!fits(left) || !fits(right)) return false;
   const XnPoint3D center = Midpoint(left.elbowCorner + upperArm * left.upperArmDirection,
                                     right.elbowCorner - upperArm * right.upperArmDirection);
-  return UpperBody{UpperBody::Method::Arms, *width, {left, right}, center, std::nullopt};
+  body = {UpperBody::Method::Arms, *width, arms, center, std::nullopt};
+  return true;
 }
 
-bool AreSpreadAndRaised(const RaisedArm& a, const RaisedArm& b, float pixelSizeMm) {
-  const float length = (a.length + b.length) / 2;
-  const float doubt = std::max(std::abs(a.length - b.length), 2 * pixelSizeMm);
-  const float span = Distance3(a.elbowCorner, b.elbowCorner);
+bool AreSpreadAndRaised(const PerSide<RaisedArm>& arms, float pixelSizeMm) {
+  const auto& [left, right] = arms;
+  const float length = (left.length + right.length) / 2;
+  const float doubt = std::max(std::abs(left.length - right.length), 2 * pixelSizeMm);
+  const float span = Distance3(left.elbowCorner, right.elbowCorner);
   return (length - doubt) * MinElbowSpan <= span && span <= (length + doubt) * MaxElbowSpan &&
-         a.IsHandWellAboveElbow() && b.IsHandWellAboveElbow();
+         left.IsHandWellAboveElbow() && right.IsHandWellAboveElbow();
 }
 
 // The turn of the plane of z and another axis that takes z out of a vector which points backwards along that axis.
@@ -117,6 +120,19 @@ bool MeasureByHead(const MeasurementInput& input, const PerSide<RaisedArm>& arms
   return true;
 }
 
+// Measures the first two arms that may belong to one body and give a result. "place" is the point of an arm that tells
+// the left one from the right one.
+void MeasureByOppositeArms(std::span<const RaisedArm> arms, const MeasurementInput& input, XnPoint3D RaisedArm::*place,
+                           auto&& measure) {
+  for (auto a = arms.begin(); a != arms.end(); ++a) {
+    for (auto b = a + 1; b != arms.end(); ++b) {
+      if (!AreOppositeArms(*a, *b, input)) continue;
+      const bool isLeftFirst = ((*a).*place).X < ((*b).*place).X;
+      if (measure(isLeftFirst ? PerSide<RaisedArm>{*a, *b} : PerSide<RaisedArm>{*b, *a})) return;
+    }
+  }
+}
+
 }  // namespace
 
 ShoulderWidth::ShoulderWidth(bool clampElbow) : m_bClampElbow(clampElbow) {
@@ -134,14 +150,11 @@ UpperBody ShoulderWidth::MeasureShoulderWidthFromArms(const MeasurementInput& in
   for (LimbPair& pair : pairs)
     if (const std::optional<RaisedArm> arm = FindArmByCorner(input, m_bClampElbow, pair)) m_arms.push_back(*arm);
 
-  for (auto a = m_arms.begin(); a != m_arms.end(); ++a) {
-    for (auto b = a + 1; b != m_arms.end(); ++b) {
-      if (!AreOppositeArms(*a, *b, input) || !AreLevel(a->tip.world, b->tip.world)) continue;
-      const bool isLeftFirst = a->elbowCorner.X < b->elbowCorner.X;
-      if (const auto body = isLeftFirst ? MeasureByArms(*a, *b) : MeasureByArms(*b, *a)) return *body;
-    }
-  }
-  return {};
+  UpperBody body;
+  MeasureByOppositeArms(m_arms, input, &RaisedArm::elbowCorner, [&](const PerSide<RaisedArm>& arms) {
+    return AreLevel(arms[LeftSide].tip.world, arms[RightSide].tip.world) && MeasureByArms(arms, body);
+  });
+  return body;
 }
 
 UpperBody ShoulderWidth::MeasureShoulderWidthFromHead(const MeasurementInput& input, std::span<LimbPair> pairs) {
@@ -150,13 +163,9 @@ UpperBody ShoulderWidth::MeasureShoulderWidthFromHead(const MeasurementInput& in
     if (const std::optional<RaisedArm> arm = FindArmByForearm(input, pair)) m_arms.push_back(*arm);
 
   UpperBody body;
-  for (auto a = m_arms.begin(); a != m_arms.end(); ++a) {
-    for (auto b = a + 1; b != m_arms.end(); ++b) {
-      if (!AreOppositeArms(*a, *b, input) || !AreLevel(a->tipPoint, b->tipPoint)) continue;
-      if (!AreSpreadAndRaised(*a, *b, input.PixelSizeMm())) continue;
-      const bool isLeftFirst = a->tipPoint.X < b->tipPoint.X;
-      if (MeasureByHead(input, {isLeftFirst ? *a : *b, isLeftFirst ? *b : *a}, body)) return body;
-    }
-  }
+  MeasureByOppositeArms(m_arms, input, &RaisedArm::tipPoint, [&](const PerSide<RaisedArm>& arms) {
+    return AreLevel(arms[LeftSide].tipPoint, arms[RightSide].tipPoint) &&
+           AreSpreadAndRaised(arms, input.PixelSizeMm()) && MeasureByHead(input, arms, body);
+  });
   return body;
 }
