@@ -10,11 +10,28 @@ namespace {
 
 using enum LbsSlot::Index;
 
+// One in so many frames, a length or height that does not suit the earlier ones is accepted all the same.
 constexpr int BoneOutlierPeriod = 6;
 constexpr int HeightOutlierPeriod = 5;
-constexpr float MinHeightMm = 700, MaxHeightMm = 2500;
-constexpr float TrendStepMm = 1;
-constexpr float MaxSteadyTrend = 0.3f;
+
+constexpr float MinHeightMm = 700;
+constexpr float MaxHeightMm = 2500;
+constexpr float TrendStepMm = 1;        // a smaller change of the arm height is none
+constexpr float MaxSteadyTrend = 0.3f;  // the share of frames by which rises may outnumber falls, or falls rises
+
+// A bone is steady while its deviation is below this share of its mean. Joints lie less exactly at 160x120.
+constexpr float MaxDeviation = 0.1f;
+constexpr float MaxDeviationAtQqvga = 0.13f;
+constexpr float MaxForearmDeviation = 0.15f;
+constexpr float MaxForearmDeviationAtQqvga = 0.195f;
+
+// The forearm that goes with the other bones, and how far a plausible one may be from that.
+constexpr float ForearmPerUpperArm = 0.8235294f;
+constexpr float ForearmPerShoulderLine = 0.7629427f;
+constexpr float MinForearmShare = 0.6f;
+constexpr float MaxForearmShare = 1.4f;
+
+constexpr float TorsoStretchByRaisedArm = 0.12f;  // the share by which a level upper arm lengthens the torso's side
 
 // Proportions. The first three give the height while it is being learnt, the last two the one that is reported.
 constexpr float ArmHeightPerArmBone = 5.4f;
@@ -23,43 +40,45 @@ constexpr float HeightPerLegHeight = 2.162f;  // which is a torso side and an up
 constexpr float HeightPerLongerArmBone = 6.45f;
 constexpr float HeightPerTorsoAndThigh = 2.01f;
 
-constexpr float MotionPerHeight = 0.015f;
-constexpr float ExpectedBoneStretch = 1.1f;
+constexpr float MotionPerHeight = 0.015f;    // what a joint may move in a frame, beside an arm bone's length
+constexpr float ExpectedBoneStretch = 1.1f;  // the search expects bones longer than they were measured
 
-// Of the calibration pose, in the warped world.
-constexpr float MaxLeanMm = 150;
-constexpr float MaxTurnMm = 120;
-constexpr float MinElbowOutMm = 40;
-constexpr float MinHandOutMm = 60;
-constexpr float MinHandUpMm = 20;
+// The limits of the pose in which the scale may be fixed, in the warped world.
+constexpr float MaxLeanMm = 150;     // in depth, from the torso's middle to a shoulder or hip
+constexpr float MaxTurnMm = 120;     // in depth, from the middle between the shoulders, or the hips, to one of them
+constexpr float MinElbowOutMm = 40;  // sideways from the shoulder
+constexpr float MinHandOutMm = 60;   // sideways from the hip; not asked of a raised hand
+constexpr float MinHandUpMm = 20;    // above the shoulder, of a raised hand
 
-// What the scale is not fixed without.
+// The scale is fixed only for a user who is farther away than this and whose heights by arms and by body agree.
 constexpr int MinFixingDepthMm = 1300;
-constexpr double MaxHeightDisagreement = 0.03;
+constexpr double MaxHeightDisagreement = 0.03;  // share of the height
 // After so many frames with both arms on the user, it is fixed without heights that agree, or without steady bones.
 constexpr int FramesToAgree = 300;
 constexpr int FramesToSteady = 600;
 
-// Less, the higher the elbow: a shoulder rises with its arm.
+// The distance from hip to shoulder, made shorter the higher the elbow is: a shoulder rises with its arm.
 float TorsoSideLength(const XnPoint3D& hip, const XnPoint3D& shoulder, const XnPoint3D& elbow) {
   const float length = Distance3(hip, shoulder);
-  return length == 0 ? 0 : length * (1 + 0.12f * ((shoulder.Y - elbow.Y) / length - 1));
+  return length == 0 ? 0 : length * (1 + TorsoStretchByRaisedArm * ((shoulder.Y - elbow.Y) / length - 1));
 }
 
 void AddHeight(float height, uint32_t frameId, RecentLengths& heights) {
   if (IsAcceptableLength(height, heights.Count(), heights.Mean(), frameId, HeightOutlierPeriod)) heights.Push(height);
 }
 
-// He faces the camera, upright, with both arms clear of the body. The limits shrink with the body.
+// Whether the user faces the camera, upright, with both arms clear of the body. The limits shrink with the body.
 bool CheckCalibrationPose(const LbsJointStates& joints, float bodyScale) {
   const auto at = [&](LbsSlot::Index slot) { return joints[slot].position; };
   const auto isWithin = [&](float limitMm, float a, float b) { return std::abs(a - b) <= limitMm / bodyScale; };
-  const float shoulders = (at(LeftShoulder).Z + at(RightShoulder).Z) / 2, hips = (at(LeftHip).Z + at(RightHip).Z) / 2;
-  const float torso = (shoulders + hips) / 2;
-  const bool isUpright = isWithin(MaxLeanMm, at(LeftShoulder).Z, torso) &&
-                         isWithin(MaxLeanMm, at(RightShoulder).Z, torso) && isWithin(MaxLeanMm, at(LeftHip).Z, torso);
+  const float shoulderDepth = (at(LeftShoulder).Z + at(RightShoulder).Z) / 2;
+  const float hipDepth = (at(LeftHip).Z + at(RightHip).Z) / 2;
+  const float torsoDepth = (shoulderDepth + hipDepth) / 2;
+  const bool isUpright = isWithin(MaxLeanMm, at(LeftShoulder).Z, torsoDepth) &&
+                         isWithin(MaxLeanMm, at(RightShoulder).Z, torsoDepth) &&
+                         isWithin(MaxLeanMm, at(LeftHip).Z, torsoDepth);
   const bool facesCamera =
-      isWithin(MaxTurnMm, at(LeftShoulder).Z, shoulders) && isWithin(MaxTurnMm, at(LeftHip).Z, hips);
+      isWithin(MaxTurnMm, at(LeftShoulder).Z, shoulderDepth) && isWithin(MaxTurnMm, at(LeftHip).Z, hipDepth);
 
   const auto isArmClear = [&](float outwards, XnPoint3D shoulder, XnPoint3D elbow, XnPoint3D hand, XnPoint3D hip) {
     return outwards * (elbow.X - shoulder.X) >= MinElbowOutMm / bodyScale &&
@@ -73,8 +92,8 @@ bool CheckCalibrationPose(const LbsJointStates& joints, float bodyScale) {
 
 BodyScale::BodyScale(const LbsParameters& parameters, int resolution)
     : m_fUserHeight(parameters.userHeight),
-      m_fDeviationLimit(resolution == QQVGA ? 0.13f : 0.1f),
-      m_fForearmDeviationLimit(resolution == QQVGA ? 0.195f : 0.15f),
+      m_fDeviationLimit(resolution == QQVGA ? MaxDeviationAtQqvga : MaxDeviation),
+      m_fForearmDeviationLimit(resolution == QQVGA ? MaxForearmDeviationAtQqvga : MaxForearmDeviation),
       m_expectedBoneLengths(parameters.voting.boneLengths) {}
 
 bool BodyScale::EstimateBodyScale(const LbsJointStates& joints, int userDepth, uint32_t frameId) {
@@ -130,17 +149,19 @@ BodyScale::Observation BodyScale::ObserveBones(const LbsJointStates& joints, uin
     }
     if (!isUsable) continue;
     const bool isPlausible =
-        IsForearm(bone) ? 0.6f * forearm < length && length < 1.4f * forearm
+        IsForearm(bone) ? MinForearmShare * forearm < length && length < MaxForearmShare * forearm
                         : IsAcceptableLength(length, statistics.Count(), statistics.Mean(), frameId, BoneOutlierPeriod);
     statistics.Observe(length, isPlausible, DeviationLimit(bone), frameId);
   }
   return observation;
 }
 
-// The length that upper arms and shoulders suggest; 0 until all three have been seen.
+// The mean of the forearms that upper arms and shoulders suggest; 0 until all three have been seen.
 float BodyScale::ForearmReference() const {
   if (std::min({Mean(LeftUpperArm), Mean(RightUpperArm), Mean(ShoulderLine)}) <= 0) return 0;
-  return ((Mean(LeftUpperArm) + Mean(RightUpperArm)) * 0.8235294f + Mean(ShoulderLine) * 0.7629427f) * 0.33333334f;
+  return ((Mean(LeftUpperArm) + Mean(RightUpperArm)) * ForearmPerUpperArm +
+          Mean(ShoulderLine) * ForearmPerShoulderLine) *
+         (1 / 3.0f);
 }
 
 void BodyScale::UpdateArmHeight(const Observation& observation, uint32_t frameId) {
@@ -148,8 +169,8 @@ void BodyScale::UpdateArmHeight(const Observation& observation, uint32_t frameId
   if (std::min({Mean(ShoulderLine), PickLength(lengths[LeftUpperArm], lengths[RightUpperArm]),
                 PickLength(lengths[LeftForearm], lengths[RightForearm])}) <= 0)
     return;
-  const float height =
-      (Mean(LeftUpperArm) + Mean(LeftForearm) + Mean(RightUpperArm) + Mean(RightForearm)) * 0.25f * ArmHeightPerArmBone;
+  const float meanArmBone = (Mean(LeftUpperArm) + Mean(LeftForearm) + Mean(RightUpperArm) + Mean(RightForearm)) * 0.25f;
+  const float height = meanArmBone * ArmHeightPerArmBone;
   AddHeight(height, frameId, m_memory.armHeights);
   if (m_memory.armHeights.Count() < 2 || frameId % 2 == 1) return;
 

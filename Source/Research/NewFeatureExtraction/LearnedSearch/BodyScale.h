@@ -18,9 +18,10 @@ public:
   // The expected bone lengths stay.
   void Reset() { m_memory = {}; }
 
-  // The height that users are warped to over his own.
+  // The height that users are warped to, divided by this user's own.
   float Factor() const { return m_memory.factor; }
   const LbsBodySizes& Sizes() const { return m_memory.sizes; }
+  // About the most that a joint moves in a frame, in millimetres.
   float MotionReference() const { return m_fMotionReference; }
   // Millimetres of the warped world, from each joint to the one that it hangs on.
   const PerSlot<int32_t>& ExpectedBoneLengths() const { return m_expectedBoneLengths; }
@@ -41,13 +42,14 @@ private:
     HeadToNeck,
     BoneCount
   };
-  // Of one frame.
+  // What one frame shows of the bones.
   struct Observation {
     std::array<float, BoneCount> lengths;
-    bool armsOnUser = true;
-    bool armsReady = true;
+    bool armsOnUser = true;  // every joint of the arms lies on the user
+    bool armsReady = true;   // the lengths of all their bones are trusted
     bool legsOnUser = true;
   };
+  // What has been learnt since the last reset.
   struct Memory {
     float factor = 1.15f;
     std::array<BoneStatistics, BoneCount> bones;
@@ -73,7 +75,7 @@ private:
   void SetExpectedBoneLengths();
 
   float m_fUserHeight;
-  float m_fDeviationLimit;  // over the mean
+  float m_fDeviationLimit;  // of a steady bone's length, as a share of its mean
   float m_fForearmDeviationLimit;
 
   Memory m_memory;

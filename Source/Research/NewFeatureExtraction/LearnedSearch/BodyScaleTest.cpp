@@ -8,7 +8,7 @@ namespace {
 
 using enum LbsSlot::Index;
 
-// With level upper arms and raised forearms. At the usual length of these, arms and body tell the same height.
+// Somebody with level upper arms and raised forearms. At the usual length of these, arms and body tell the same height.
 LbsJointStates Figure(float height, float armBoneShare = 1 / 6.45f) {
   LbsJointStates joints;
   const auto set = [&](int left, int right, float x, float y) {

@@ -4,14 +4,16 @@
 
 namespace {
 
-constexpr int UncheckedValues = 40;
-constexpr float MaxSideRatio = 50;
-constexpr float UnknownLengthMm = 250;
+constexpr int UncheckedValues = 40;  // the first ones, whose mean says too little yet
+constexpr float MinShareOfMean = 0.8f;
+constexpr float MaxShareOfMean = 1.2f;
+constexpr float MaxSideRatio = 50;      // a left bone that is longer than the right one by this factor is absurd
+constexpr float UnknownLengthMm = 250;  // of a bone that was never seen
 
 }  // namespace
 
 bool IsAcceptableLength(float value, int count, float mean, uint32_t frameId, int outlierPeriod) {
-  return count < UncheckedValues || (0.8f * mean < value && value < 1.2f * mean) ||
+  return count < UncheckedValues || (MinShareOfMean * mean < value && value < MaxShareOfMean * mean) ||
          (Truncate(value) + int64_t{frameId}) % outlierPeriod == 0;
 }
 
@@ -20,6 +22,7 @@ void BoneStatistics::Observe(float length, bool isPlausible, float maxRelativeDe
   const bool rests = wasFull && IsStable(maxRelativeDeviation) && frameId % 2 == 1;
   if (isPlausible && !rests) m_lengths.Push(length);
 
+  // Mean and deviation cost a pass over all lengths. The bones take turns, by whether a length is odd.
   const uint32_t refreshPeriod = 3 + (Truncate(length) & 1);
   if (wasFull && frameId - m_nRefreshFrame < refreshPeriod) return;
   m_fMean = m_lengths.Mean();

@@ -30,7 +30,7 @@ private:
   }
 };
 
-// Lengths and heights, in millimetres.
+// The last lengths or heights, in millimetres.
 using RecentLengths = RecentMeasures<60>;
 
 // Whether a value may join others of this mean: any at first, then those near the mean, and of the rest one in
@@ -43,7 +43,7 @@ public:
   static constexpr int MinSampleCount = 50;
 
   int Count() const { return m_lengths.Count(); }
-  // These two lag a few frames behind, once all room is taken.
+  // The mean and the stability lag a few frames behind, once there are as many lengths as fit.
   float Mean() const { return m_fMean; }
   bool IsStable(float maxRelativeDeviation) const {
     return m_fMean > 0 && m_fDeviation / m_fMean < maxRelativeDeviation;
@@ -62,7 +62,7 @@ private:
   uint32_t m_nRefreshFrame = 0;
 };
 
-// Of a left and a right length the longer, since a limb that is found wrongly is mostly too short. 0 is no length.
+// The longer of a left and a right length, since a limb that is found wrongly is mostly too short. 0 is no length.
 float PickLength(float left, float right);
 
 // One length for a left and a right bone: of those that are trusted, or else of both.

@@ -9,7 +9,9 @@ static_assert(std::endian::native == std::endian::little, "Numbers are copied as
 
 namespace {
 
-constexpr int32_t GroupCode = 9;
+constexpr int32_t GroupCode = 9;  // the type code of a group
+
+// Files beyond these are damaged.
 constexpr int32_t MaxNameLength = 1023;
 constexpr int32_t MaxDimensions = 6;
 constexpr int MaxNesting = 16;
@@ -52,7 +54,7 @@ int32_t TakeCount(std::string_view& bytes, int32_t highest = INT32_MAX) {
   return count;
 }
 
-// Of an array that must fit into the bytes that are left.
+// The size of an array's elements. They must fit into the bytes that are left.
 std::size_t ByteCount(int32_t typeCode, const std::vector<int32_t>& dimensions, std::size_t bytesLeft) {
   std::size_t count = ElementSize(typeCode);
   for (const std::size_t dimension : dimensions) {

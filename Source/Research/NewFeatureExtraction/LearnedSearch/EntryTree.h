@@ -25,7 +25,7 @@ public:
   void Read(std::string_view bytes);
   std::string Bytes() const;
 
-  // Counted from 0; 1 beyond the entry's last.
+  // The length of a dimension, which is counted from 0; 1 beyond the entry's last.
   int Dimension(std::string_view key, std::size_t which) const;
 
   template <class T>

@@ -7,23 +7,30 @@ namespace {
 
 constexpr int UsualClusterCount = 64;
 constexpr float CapsuleOverhang = 0.2f;
-constexpr float BlindStepShare = 0.2f;  // of the forearm
-constexpr float AlwaysAllowedMoveMm = 200;
+constexpr float BlindStepShare = 0.2f;      // of the forearm, for a hand that is not seen
+constexpr float AlwaysAllowedMoveMm = 200;  // from the wrist that the search found; a long forearm allows more
 
 // How far the surface that is seen may be from a hand.
 constexpr int MaxSurfaceInFrontMm = 150;
 constexpr int MaxSurfaceBehindMm = 250;
-constexpr float BorderPixels = 2;
+constexpr float BorderPixels = 2;  // nearer to the picture's side, a hand is taken for cut off
 
 // Where a hand's outline is looked for, from the wrist.
 constexpr float MaxAlongMm = 200;
 constexpr float MaxAcrossMm = 300;
 
-constexpr float InnerPointDepthMm = 25;
+constexpr float InnerPointDepthMm = 25;  // how far inside the outline a point of the hand is assumed
 constexpr int MinHandPoints = 2;
 constexpr float MaxClusterRadiusMm = 160;
 constexpr float OutwardRewardMm = 150;
 constexpr float MergeDistanceMm = 65;
+
+// What makes a later cluster better than all before it: one measure that is much better, or a lower score while the
+// other two are not much worse.
+constexpr double MuchLowerScore = 0.8;
+constexpr float MuchLarger = 2;
+constexpr double NotMuchSmallerArea = 0.9;
+constexpr double NotMuchFewerPoints = 0.8;
 
 XnPoint3D InnerPoint(const ContourPoint& point) {
   return point.smoothedWorld - InnerPointDepthMm * point.normal;
@@ -38,7 +45,7 @@ bool IsSurfaceNear(const UserView& view, const XnPoint3D& joint) {
   return depth != 0 && depth - UserView::WholeDepth(joint) <= MaxSurfaceBehindMm;
 }
 
-// The hand is in the picture and not covered, and the arm is there.
+// Whether the hand is in the picture and not covered, and the arm is where the search found it.
 bool CheckHandDepth(const UserView& view, const LimbPose& arm) {
   if (UserView::WholeDepth(arm.end) - view.DepthAt(arm.end) > MaxSurfaceInFrontMm) return false;
   const ImagePoint hand = view.Converter().Project(arm.end);
@@ -62,7 +69,7 @@ bool IsBeyondWrist(const XnPoint3D& local) {
 HandRefiner::Cluster::Cluster(const ContourPoint& first)
     : sum(InnerPoint(first)), count(1), lowestDirection(ImageDirection(first)), highestDirection(lowestDirection) {}
 
-// Large when the members face all ways, as they do around a hand.
+// Large when the members face in all directions, as they do around a hand.
 float HandRefiner::Cluster::DirectionArea() const {
   const ImagePoint size = highestDirection - lowestDirection;
   return size.x * size.y;
@@ -134,19 +141,21 @@ int HandRefiner::ClusterHandPoints(const TracedContours& outline, const LimbCaps
   return count;
 }
 
-// A later cluster wins when it is much better than all before it in one way, or a little better and not much worse.
 const HandRefiner::Cluster* HandRefiner::SelectBestCluster(const UserView& view) const {
   const Cluster* best = nullptr;
-  float lowestScore = std::numeric_limits<float>::max(), largestCount = 0, largestArea = 0;
+  float lowestScore = std::numeric_limits<float>::max();
+  float largestCount = 0;
+  float largestArea = 0;
   for (const Cluster& cluster : m_clusters) {
     const XnPoint3D center = cluster.Center();
     const float surfaceBehind = static_cast<float>(view.DepthAt(center)) - center.Z;
     if (surfaceBehind > MaxSurfaceBehindMm || -surfaceBehind > MaxSurfaceInFrontMm) continue;
 
     const float area = cluster.DirectionArea();
-    const bool muchBetter =
-        0.8 * lowestScore > cluster.score || cluster.count > 2 * largestCount || area > 2 * largestArea;
-    const bool better = cluster.score < lowestScore && area > 0.9 * largestArea && cluster.count > 0.8 * largestCount;
+    const bool muchBetter = MuchLowerScore * lowestScore > cluster.score || cluster.count > MuchLarger * largestCount ||
+                            area > MuchLarger * largestArea;
+    const bool better = cluster.score < lowestScore && area > NotMuchSmallerArea * largestArea &&
+                        cluster.count > NotMuchFewerPoints * largestCount;
     if (!muchBetter && !better) continue;
     best = &cluster;
     lowestScore = std::min(lowestScore, cluster.score);

@@ -16,7 +16,7 @@ public:
   void Refine(const TrackerFrame& frame, const TracedContours& outline, SkeletonPose& pose);
 
 private:
-  // Points of the outline that lie around one centre and face away from it.
+  // Points of the outline that lie around one center and face away from it.
   struct Cluster {
     XnVector3D sum{0, 0, 0};  // of the points, each moved inwards
     float count = 0;

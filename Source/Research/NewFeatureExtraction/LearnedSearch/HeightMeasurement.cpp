@@ -13,16 +13,17 @@ constexpr int MinMeasurements = 8;
 constexpr int MaxSurfaceInFrontMm = 200;
 constexpr int MaxSurfaceBehindMm = 60;
 
-constexpr float EdgeMarginMm = 100;  // of head and feet from the picture's top and bottom
-constexpr float MinLegCosine = 0.9f;
-constexpr float HeadSearchMm = 300;
-constexpr float SoleSearchMm = 150;
-constexpr int SoleBottomRows = 4;
-constexpr float MinHandDistanceMm = 400;
-constexpr float MaxFloorDisagreement = 0.1f;
+constexpr float EdgeMarginMm = 100;           // of head and feet from the picture's top and bottom
+constexpr float MinLegCosine = 0.9f;          // between the torso and each part of a leg
+constexpr float HeadSearchMm = 300;           // upwards from the head's center
+constexpr float SoleSearchMm = 150;           // downwards from the ankle
+constexpr int SoleBottomRows = 4;             // of the picture, in which no sole is looked for
+constexpr float MinHandDistanceMm = 400;      // from the top of the head
+constexpr float MaxFloorDisagreement = 0.1f;  // between the heights above soles and floor, as a share of the latter
 
 bool IsDepthConsistent(const UserView& view, const XnPoint3D& joint) {
-  const int depth = view.DepthAt(joint), behind = depth - UserView::WholeDepth(joint);
+  const int depth = view.DepthAt(joint);
+  const int behind = depth - UserView::WholeDepth(joint);
   return depth != 0 && -behind <= MaxSurfaceInFrontMm && behind <= MaxSurfaceBehindMm;
 }
 
@@ -44,7 +45,7 @@ bool CheckHeightPose(const UserView& view, const PoseWithOrientations& skeleton)
          AreLegsAlignedWithTorso(view, skeleton);
 }
 
-// Up from the head's centre to where the depth jumps back.
+// Goes up from the head's center to where the depth jumps back.
 std::optional<XnPoint3D> FindHeadTop(const UserView& view, const XnPoint3D& head) {
   const Pixel start = NearestPixel(view.Converter(), head);
   const int lastRow = std::max(start.y - Truncate(view.PixelsOf(HeadSearchMm, head)) + 1, 2);
@@ -69,7 +70,7 @@ bool IsHandNear(const PoseWithOrientations& skeleton, const XnPoint3D& point) {
   });
 }
 
-// Down from the ankle to where the label ends without a jump in depth.
+// Goes down from the ankle to where the label ends without a jump in depth.
 std::optional<XnPoint3D> FindSolePoint(const UserView& view, const XnPoint3D& foot) {
   const float lowestRow = static_cast<float>(view.Height()) - view.PixelsOf(EdgeMarginMm, foot);
   if (!IsDepthConsistent(view, foot) || view.Converter().Project(foot).y > lowestRow) return std::nullopt;
@@ -80,6 +81,7 @@ std::optional<XnPoint3D> FindSolePoint(const UserView& view, const XnPoint3D& fo
   return view.FindLabelEdge(below, {0, 1}, endRow - below.y, view.Depth(start));
 }
 
+// The soles that were found, and the sum of their places.
 struct FloorContact {
   int feet = 0;
   XnPoint3D sum{0, 0, 0};

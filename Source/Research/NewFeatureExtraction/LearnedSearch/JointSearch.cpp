@@ -9,15 +9,20 @@ namespace {
 
 constexpr int FullWeight = VotingParameters::FullWeight;
 constexpr int FullConfidence = LbsJointState::FullConfidence;
-constexpr int FullScore = 800;        // of a mode that gives full confidence
-constexpr int EnoughNearVotes = 200;  // with this many, those from afar have no weight
-constexpr float MaxTrackedStepMm = 400;
-constexpr float MaxStepInReferences = 1.5f;
+constexpr int FullScore = 800;               // of a mode that gives full confidence
+constexpr int EnoughNearVotes = 200;         // with this many, those from afar have no weight
+constexpr float MaxTrackedStepMm = 400;      // a joint that has moved farther is not expected where it was
+constexpr float MaxStepInReferences = 1.5f;  // a joint that moves farther has leapt; in units of the usual motion
 constexpr int ConfidenceAfterLeap = 128;
+
+constexpr int LargestDisplacementCode = 64;
+constexpr int ClosenessAtPatchQ10 = 1434;
+constexpr int ClosenessLossQ10 = 1456;
 
 // The closeness falls from 1.4 beside the patch to 0 at the largest displacement code, and counts squared.
 int BaseWeight(const JointVote& vote, int slot, int nearDisplacement) {
-  const int closenessQ10 = 1434 - std::min(vote.displacementCode, nearDisplacement) * 1456 / 64;
+  const int displacement = std::min(vote.displacementCode, nearDisplacement);
+  const int closenessQ10 = ClosenessAtPatchQ10 - displacement * ClosenessLossQ10 / LargestDisplacementCode;
   const int weight = closenessQ10 * closenessQ10 / FullWeight;
   return LbsSlot::IsArm(slot) ? weight * vote.matchWeightQ8 / 256 : weight;
 }
@@ -32,7 +37,8 @@ int DistanceWeight(int64_t errorMm, const VotingParameters::Falloff& falloff) {
 
 int ImageWeight(const Pixel& patch, const ImagePoint& partner, int scale, const VotingParameters::Falloff& falloff) {
   const int64_t distanceQ4 = Truncate(Length(ToImagePoint(patch) - partner) * 16);
-  return WeightAfterLoss((1 << 16) / falloff.distance * scale * distanceQ4 >> 10, falloff);
+  const int lossPerPixelQ16 = (1 << 16) / falloff.distance;
+  return WeightAfterLoss(lossPerPixelQ16 * scale * distanceQ4 >> 10, falloff);
 }
 
 // A limb runs over the silhouette, not through the air.
@@ -46,6 +52,7 @@ int64_t WholeDistance(const XnPoint3D& a, const XnPoint3D& b) {
   return Truncate(Distance3(a, b));
 }
 
+// A joint that is surely found twice in a row is trusted at once. Doubt comes slowly, and goes a little faster.
 int SmoothConfidence(int smoothed, int confidence, int lastConfidence) {
   if (confidence < FullConfidence) return (5 * smoothed + confidence) / 6;
   return lastConfidence == FullConfidence ? FullConfidence : (3 * smoothed + FullConfidence) / 4;

@@ -11,6 +11,7 @@
 // joint's own place in the last frame.
 class JointSearch {
 public:
+  // What one frame's search goes by.
   struct Input {
     uint32_t frameId;
     XnPoint3D center;  // the user's, real
@@ -27,11 +28,12 @@ public:
   void Reset() { m_memory = {}; }
 
 private:
+  // Where one joint was found in this frame.
   struct Finding {
     XnPoint3D position;  // warped
     int confidence;
   };
-  // Of one joint; real, and not smoothed.
+  // The last places of one joint: real, and not smoothed.
   struct Trail {
     std::optional<XnPoint3D> last;
     std::optional<XnPoint3D> beforeLast;

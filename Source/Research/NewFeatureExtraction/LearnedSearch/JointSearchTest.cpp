@@ -11,7 +11,7 @@ using enum LbsSlot::Index;
 
 constexpr XnPoint3D Center{0, 0, 3000};
 
-// With a warp that changes nothing.
+// Searches joints with a warp that changes nothing.
 class JointSearchTest : public testing::Test {
 protected:
   void Vote(int slot, const XnPoint3D& position, int count, Pixel patch = {}) {
@@ -59,7 +59,7 @@ TEST_F(JointSearchTest, VotesOfPatchesNearTheImagePartnerOutweighMoreOfOthers) {
   EXPECT_EQ(joints[RightShoulder].position.X, 300);
 }
 
-TEST_F(JointSearchTest, VotesOfPatchesWithAirOnTheWayToTheDepthPartnerCountLittle) {
+TEST_F(JointSearchTest, VotesOfPatchesWithAirBeforeTheDepthPartnerCountLittle) {
   const Rect2D body{70, 20, 110, 100};
   const Array2D<uint16_t> depths(120, 160, 3600);
   Array2D<uint16_t> labels(120, 160);

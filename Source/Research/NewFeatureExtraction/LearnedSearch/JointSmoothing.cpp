@@ -7,16 +7,18 @@
 
 namespace {
 
+// A joint lies on the user when his surface passes this near, within this radius in the picture.
 constexpr float SurfaceSearchRadiusMm = 50;
 constexpr float MaxSurfaceDistanceMm = 100;
 constexpr float MaxOutsidePictureMm = 200;
 constexpr int StableConfidence = 384;
 
+// The run of a joint: its past positions near the present one, until too many lie elsewhere. Older ones count less.
 constexpr float RunRadiusMm = 35;
 constexpr int MaxRunMisses = 3;
 constexpr float RunFading = 0.9f;
 
-constexpr float FollowRadiusAtQvgaMm = 50;
+constexpr float FollowRadiusAtQvgaMm = 50;  // a joint that is sure of a longer step is followed at once
 // How many times the smoothed position counts beside the new one.
 constexpr float LostInertia = 7;
 constexpr float ConfidentInertia = 0.7f;
@@ -65,7 +67,8 @@ void JointSmoothing::SmoothJointHistory(LbsJointStates& joints) {
 XnPoint3D JointSmoothing::MeanOfRun(int slot) const {
   const XnPoint3D& present = m_history[0][slot];
   XnPoint3D sum = present;
-  float weight = 1, weightSum = 1;
+  float weight = 1;
+  float weightSum = 1;
   int run = 0;
   for (int back = 1, misses = 0; back < m_history.Count() && misses <= MaxRunMisses; ++back) {
     const XnPoint3D& past = m_history[back][slot];

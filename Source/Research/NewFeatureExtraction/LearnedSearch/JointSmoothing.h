@@ -13,6 +13,7 @@ class JointSmoothing {
 public:
   // Moves each joint to the mean of its recent positions that lie near the present one.
   void SmoothJointHistory(LbsJointStates& joints);
+  // Lets the smoothed positions follow these joints, the faster, the surer they are.
   void SmoothJointMotion(const LbsJointStates& joints, const LbsInput& input, const LbsCamera& camera);
 
   const XnPoint3D& Smoothed(int slot) const { return m_smoothed[slot]; }

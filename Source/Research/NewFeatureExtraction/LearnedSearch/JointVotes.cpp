@@ -17,7 +17,8 @@ int MatchWeightQ8(float squaredDistance) {
   return std::max(Truncate((Reach - std::sqrt(squaredDistance)) * WeightPerDistance), LeastWeight);
 }
 
-// Of this many votes from afar, ten are kept: all of them when there are few patches, a tenth when there are many.
+// The number of votes from afar of which ten are kept: all of them when there are few patches, a tenth when there are
+// many.
 uint32_t FarVoteRound(std::size_t patchCount, int patchLimit) {
   const float share = static_cast<float>(patchCount) / static_cast<float>(patchLimit);
   return Truncate(share * share * share * share * share * 100) + 1;

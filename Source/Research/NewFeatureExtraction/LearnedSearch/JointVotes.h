@@ -14,11 +14,12 @@ struct JointVote {
   int matchWeightQ8;
 };
 
+// All votes of one frame for one joint.
 struct JointVotes {
   static constexpr std::size_t MaxVotes = 1000;
 
   std::vector<JointVote> votes;
-  int nearCount = 0;  // of those from patches near the joint
+  int nearCount = 0;  // how many of them come from patches near the joint
 };
 
 // Every neighbour of every patch votes for every joint; of the votes from afar only some are kept.

@@ -27,8 +27,8 @@ TEST_F(JointVotesTest, AJointLiesToThePatchAsItDidInTheExampleAndOnlyAnEqualDesc
   Cast(1, 1);
   for (const int slot : LbsSlot::Voted) {
     ASSERT_EQ(joints[slot].votes.size(), 1u);
-    const XnVector3D way = database.JointPosition(Example, slot) - database.PatchPosition(Example);
-    EXPECT_LT(Distance3(joints[slot].votes[0].position, XnPoint3D{0, 0, 3000} + way), 0.01);
+    const XnVector3D fromPatch = database.JointPosition(Example, slot) - database.PatchPosition(Example);
+    EXPECT_LT(Distance3(joints[slot].votes[0].position, XnPoint3D{0, 0, 3000} + fromPatch), 0.01);
     EXPECT_EQ(joints[slot].votes[0].matchWeightQ8, 64);
   }
   Cast(1, 1, 0);

@@ -18,7 +18,8 @@ std::vector<LbsDescriptor> ReadDescriptors(const EntryTree& entries) {
 }
 
 float MeanOfPositive(const std::vector<float>& factors) {
-  float sum = 0, count = 0;
+  float sum = 0;
+  float count = 0;
   for (const float factor : factors) {
     EntryTree::Require(std::abs(factor) < 1, "projectionFactor", "is out of range");
     if (factor > 0) {
@@ -40,7 +41,8 @@ LbsDatabase::LbsDatabase(const EntryTree& entries)
   const auto isKnownCamera = [&](std::size_t camera) { return 1 <= camera && camera <= m_projectionFactors.size(); };
   EntryTree::Require(std::ranges::all_of(m_cameras, isKnownCamera), "nfile_idx", "is out of range");
 
-  const std::size_t examples = m_descriptors.size(), figures = m_cameras.size();
+  const std::size_t examples = m_descriptors.size();
+  const std::size_t figures = m_cameras.size();
   m_patches = entries.Array<int16_t>("projp", 3 * examples);
   m_figures = entries.Array<int32_t>("gt_idx", examples, 1, static_cast<int32_t>(figures));
   m_displacements = entries.Array<uint8_t>("displace_dist", (examples + 1) / 2 * LbsSlot::Count);

@@ -17,11 +17,11 @@ public:
   // The model must outlive the detector.
   LbsDetector(LbsModel& model, bool useSSE);
 
-  // Reads the frame's id, maps and labels and the user's id, centre and box. A frame without a result, like one of
+  // Reads the frame's id, maps and labels and the user's id, center and box. A frame without a result, like one of
   // another user, makes the detector start anew. There never is one at 80x60.
   const LbsResult& Update(const TrackerFrame& frame);
   const LbsResult& Update(const LbsInput& input);
-  // Of the last update.
+  // The answer of the last update.
   const LbsResult& Result() const { return m_result; }
 
   // Forgets the user. The last result stays, but its sizes no longer count as fixed.

@@ -8,16 +8,16 @@
 struct LbsJointState {
   static constexpr int FullConfidence = 512;
 
-  // By the search.
+  // Written by the search.
   XnPoint3D position{0, 0, 0};  // mm, real
   int confidence = 0;
   int smoothedConfidence = 0;
 
-  // By the check against the user's pixels.
+  // Written by the check against the user's pixels.
   bool onUser = false;
-  bool rejected = false;  // far outside the picture
-  bool stable = false;    // on the user, and well voted for
-  bool wasStable = false;
+  bool rejected = false;   // far outside the picture
+  bool stable = false;     // on the user, and well voted for
+  bool wasStable = false;  // in the last frame
 };
 
 using LbsJointStates = PerSlot<LbsJointState>;

@@ -13,8 +13,8 @@
 // What the learned search knows before it has seen anybody. The detectors of all users share one.
 class LbsModel {
 public:
-  // None when the settings do not switch the search on, or, after one message, when a file is missing or unsound.
-  // The detectors find nothing unless the frame store serves Resolution().
+  // Returns none when the settings do not switch the search on, or, after one message, when a file is missing or
+  // unsound. The detectors find nothing unless the frame store serves Resolution().
   static std::unique_ptr<LbsModel> Create(const LbsSettings& settings, const std::string& dataDirectory,
                                           const ShiftTables& tables);
 

@@ -13,6 +13,7 @@ constexpr float MaxSquaredSpacingMm2 = 1e7f;
 constexpr int32_t MaxBranching = 1024;
 constexpr float MaxClusterBoundaryIndex = 1000;
 constexpr int32_t HeadToNeckMm = 230;
+constexpr double BinSizeUnit = 0.01;  // the files have hundredths
 
 int ScaleOf(int resolution) {
   return ResolutionWidths[QVGA] / ResolutionWidths[resolution];
@@ -29,8 +30,8 @@ DescriptorParameters ReadDescriptorParameters(const EntryTree& entries, int reso
   read.farValue = static_cast<uint16_t>(entries.Scalar<float>("far_value", 0, UINT16_MAX));
   read.noEdgeDirection = entries.Scalar<uint8_t>("no_edge_dir");
   read.edgeCountBinSize =
-      static_cast<float>(entries.Scalar<int16_t>("edge_count_bin_size_factor") * ScaleOf(resolution) * 0.01);
-  read.edgeDirBinSize = static_cast<float>(entries.Scalar<int16_t>("edge_dir_bin_size_factor") * 0.01);
+      static_cast<float>(entries.Scalar<int16_t>("edge_count_bin_size_factor") * ScaleOf(resolution) * BinSizeUnit);
+  read.edgeDirBinSize = static_cast<float>(entries.Scalar<int16_t>("edge_dir_bin_size_factor") * BinSizeUnit);
   read.ringWeights = {static_cast<int16_t>(2 * entries.Scalar<int16_t>("sparse_ring1_edge_processing")),
                       entries.Scalar<int16_t>("sparse_ring2_edge_processing"),
                       entries.Scalar<int16_t>("sparse_ring3_edge_processing")};
@@ -64,7 +65,7 @@ VotingParameters ReadVotingParameters(const EntryTree& entries) {
       .squaredStartSpacing = entries.Scalar<float>("ms_max_dist_to_other_modes_start", 0, MaxSquaredSpacingMm2),
       .squaredModeSpacing = entries.Scalar<float>("ms_max_dist_to_other_modes_iter", 0, MaxSquaredSpacingMm2),
   };
-  // Whatever the file says.
+  // The head hangs on the neck, whatever the file says.
   read.bonePartners[LbsSlot::Head] = LbsSlot::Neck;
   read.boneLengths[LbsSlot::Head] = HeadToNeckMm;
   return read;

@@ -16,7 +16,8 @@ struct DescriptorParameters {
   int WindowSize() const { return 2 * radius + 1; }
 
   int radius;  // pixels
-  // Four for each pixel. Depths and orientations go to the first and the last; edges are counted in all.
+  // The window's bins, four for each pixel. Depths and orientations go to the first and the last; edges are counted in
+  // all.
   std::vector<uint8_t> bins;
   std::vector<uint8_t> edgeMask;        // 0 where edges do not count
   std::vector<uint8_t> depthSteps;      // from each pixel to the next one whose depth counts
@@ -46,7 +47,7 @@ struct VotingParameters {
   PerSlot<int32_t> bonePartners;
   PerSlot<int32_t> boneLengths;    // mm, until the user's own are known
   Falloff bone;                    // mm
-  PerSlot<int32_t> depthPartners;  // to whom the way must not lead through the air
+  PerSlot<int32_t> depthPartners;  // to whom the line from the patch must not lead through the air
   Falloff tracking;                // mm
 
   int startPointsQ7;          // of a mode search: their number, or if negative their share of the votes
@@ -54,13 +55,14 @@ struct VotingParameters {
   float squaredModeSpacing;   // and one that comes this near ends
 };
 
+// How the examples that resemble a patch are looked up.
 struct NeighbourParameters {
   static constexpr int MaxCount = 5;
 
-  int count;   // for each patch
-  int checks;  // the effort, where the settings give none
-  int branching;
-  float clusterBoundaryIndex;
+  int count;                   // neighbours for each patch
+  int checks;                  // the effort, where the settings give none
+  int branching;               // children of each node of the tree
+  float clusterBoundaryIndex;  // how much the spread of a branch counts when the next one is chosen
 };
 
 // The contents of a parameter file, which holds for one resolution.

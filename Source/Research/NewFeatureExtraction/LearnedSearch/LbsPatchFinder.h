@@ -3,16 +3,16 @@
 #include "Research/NewFeatureExtraction/LearnedSearch/PatchDescriptor.h"
 #include "Research/NewFeatureExtraction/Silhouette/ContourTracer.h"
 
-// From a user's pixels to described patches. The examples are made by the same steps as what is compared with them.
+// Makes described patches of a user's pixels. The examples are made by the same steps as what is compared with them.
 class LbsPatchFinder {
 public:
   LbsPatchFinder(const LbsCamera& camera, const DescriptorParameters& parameters, int patchLimit, bool useSSE);
 
-  // The body scale is the height that he is to have in the warped world over his real one. False when he is not seen
-  // well enough.
+  // The body scale is the height that he is to have in the warped world, divided by his real one. False when he is not
+  // seen well enough.
   bool Update(const LbsInput& input, float bodyScale, LbsRandom& random, TracedContours& contours);
 
-  // Of the last update, if that succeeded.
+  // These are from the last update, if that succeeded.
   const LbsUserRegion& Region() const { return m_region; }
   const SilhouetteWarp& Warp() const { return m_warp; }
   std::span<const LbsPatch> Patches() const { return m_sampler.Patches(); }

@@ -5,6 +5,7 @@
 #include "Research/NewFeatureExtraction/Model/Contours.h"
 #include "Research/NewFeatureExtraction/Model/Joint.h"
 
+// One joint as the search publishes it.
 struct LbsJoint {
   XnPoint3D position{0, 0, 0};  // mm, smoothed
   float confidence = 0;         // 0 or 1

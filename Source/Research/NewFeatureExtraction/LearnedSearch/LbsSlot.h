@@ -33,5 +33,6 @@ struct LbsSlot {
   static constexpr bool IsArm(int slot) { return slot >= LeftShoulder; }
 };
 
+// One value for each slot, also for those that are not used.
 template <class T>
 using PerSlot = std::array<T, LbsSlot::Count>;

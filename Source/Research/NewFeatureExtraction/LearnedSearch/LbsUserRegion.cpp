@@ -2,6 +2,7 @@
 
 namespace {
 
+// With so many samples, this many random numbers are skipped. All later choices depend on it.
 constexpr int ManySamples = 20;
 constexpr int DrawsAfterManySamples = 200;
 
@@ -11,7 +12,9 @@ bool LbsUserRegion::Measure(const LbsInput& input, LbsRandom& random) {
   const int width = input.labels.Width(), height = input.labels.Height();
   rows.assign(height, {});
   Rect2D seen;
-  int samples = 0, rowSum = 0, maskPlace = 0;
+  int samples = 0;
+  int rowSum = 0;
+  int maskPlace = 0;
   for (int y = input.box.minY; y < height; ++y) {
     Rect2D row;
     for (int x = input.box.minX; x <= input.box.maxX; ++x) {

@@ -8,7 +8,12 @@ namespace {
 constexpr int MinFramesToJudge = 10;
 constexpr int MinHumanPercent = 80;
 constexpr int MinPlausiblePercent = 10;
-constexpr int AccelerationCount = 4;
+constexpr int AccelerationCount = 4;  // of the newest frames
+constexpr ScoreRamp SquaredAcceleration{100'000, 200'000};
+
+// What a frame's score must exceed: this for a user who faces the camera, and a share of it for one seen from the side.
+constexpr float FrontalThreshold = 0.5f;
+constexpr float ShareFromTheSide = 0.2f;
 
 }  // namespace
 
@@ -32,7 +37,7 @@ bool LbsValidationHistory::IsRecentOutputValid() const {
          100 * CountAboveThreshold(&LbsValidationMeasures::Plausibility) >= MinPlausiblePercent * m_measures.Count();
 }
 
-// By the squared accelerations of shoulders and hips, in millimetres and frames.
+// Judges the squared accelerations of shoulders and hips, in millimetres and frames.
 float LbsValidationHistory::ScoreSmoothness() const {
   if (m_torsos.Count() < SmoothnessFrames) return 1;
   float sum = 0;
@@ -41,11 +46,11 @@ float LbsValidationHistory::ScoreSmoothness() const {
     for (size_t corner = 0; corner < at.size(); ++corner)
       sum += SquaredDistance3(after[corner] - at[corner], at[corner] - before[corner]);
   }
-  return Fall(sum / AccelerationCount, 100'000, 200'000);
+  return Fall(sum / AccelerationCount, SquaredAcceleration);
 }
 
 int LbsValidationHistory::CountAboveThreshold(float (LbsValidationMeasures::*score)() const) const {
-  const float threshold = 0.5f * (0.2f + 0.8f * m_fFacingScore);
+  const float threshold = FrontalThreshold * (ShareFromTheSide + (1 - ShareFromTheSide) * m_fFacingScore);
   int count = 0;
   for (int k = 0; k < m_measures.Count(); ++k)
     count += (m_measures[k].*score)() > threshold;

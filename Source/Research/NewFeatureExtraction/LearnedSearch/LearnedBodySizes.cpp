@@ -6,7 +6,7 @@
 namespace {
 
 constexpr float AgreeingHeightsMm = 70;
-constexpr float ShoulderWidthFactor = 1.1f;
+constexpr float ShoulderWidthFactor = 1.1f;  // over the distance between the shoulders' joints
 
 BodyParameters FromHeight(float heightMm) {
   BodyParameters body;
@@ -14,7 +14,7 @@ BodyParameters FromHeight(float heightMm) {
   return body;
 }
 
-// Hips and head are not measured, and keep the usual proportions.
+// The body that the joints' distances give. Hips and head are not measured, and keep the usual proportions.
 BodyParameters FromDetector(const LbsBodySizes& sizes) {
   BodyParameters body = FromHeight(sizes.bodyHeight);
   body.upperArmLength = sizes.upperArmLength;

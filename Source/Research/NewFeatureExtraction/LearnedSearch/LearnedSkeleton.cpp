@@ -6,7 +6,9 @@
 
 namespace {
 
-constexpr double MinFacingCosine = 0.8;
+constexpr double MinFacingCosine = 0.8;  // between the torso's back and the camera's axis
+
+// How far beside the torso's box in the picture an elbow and a hand must be.
 constexpr float ElbowClearanceMm = 30;
 constexpr float HandClearanceMm = 60;
 
@@ -24,7 +26,8 @@ LimbPose BuildLimb(const LbsJoint& root, const LbsJoint& middle, const LbsJoint&
 Frame3D ComputeTorsoFrameFromJoints(const SkeletonPose& pose) {
   const auto& [leftArm, rightArm] = pose.arms;
   const auto& [leftLeg, rightLeg] = pose.legs;
-  const XnPoint3D top = Midpoint(leftArm.root, rightArm.root), bottom = Midpoint(leftLeg.root, rightLeg.root);
+  const XnPoint3D top = Midpoint(leftArm.root, rightArm.root);
+  const XnPoint3D bottom = Midpoint(leftLeg.root, rightLeg.root);
   const XnVector3D back = Normalize3(Cross(rightArm.root - leftLeg.root, leftArm.root - rightLeg.root));
   const XnVector3D up = Normalize3(top - bottom);
   return {Midpoint(top, bottom), FromColumns(Normalize3(Cross(up, back)), up, back)};

@@ -7,5 +7,5 @@
 // The search's joints as a pose with all its parts. A limb's joint is confident when the one above it is too.
 SkeletonPose BuildLbsSkeleton(const PerJoint<LbsJoint>& joints);
 
-// The torso faces the camera, lies in the picture, and has no elbow or hand before it.
+// Whether the torso faces the camera, lies in the picture, and has no elbow or hand before it.
 bool CanMeasureTorso(const TrackerFrame& frame, const PoseWithOrientations& skeleton);

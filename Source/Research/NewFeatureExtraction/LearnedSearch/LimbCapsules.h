@@ -11,6 +11,7 @@ class LimbCapsules {
 public:
   enum class Part { None, Head, Arm, Leg };
 
+  // The part that a point belongs to.
   struct Nearest {
     Part part = Part::None;
     int side = LeftSide;                               // of a limb

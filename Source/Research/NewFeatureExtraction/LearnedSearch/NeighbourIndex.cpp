@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr long BuildSeed = 1234;
+constexpr long BuildSeed = 1234;  // so that each build of a tree gives the same one
 
 // What we append to the library's file. The library checks nothing, and a damaged file makes it end the process.
 struct Seal {
@@ -65,7 +65,7 @@ FLANNParameters LibraryParameters(const NeighbourParameters& parameters) {
   library.cb_index = parameters.clusterBoundaryIndex;
   library.branching = parameters.branching;
   library.iterations = 5;
-  library.centers_init = FLANN_CENTERS_KMEANSPP;  // random centres would ignore the seed
+  library.centers_init = FLANN_CENTERS_KMEANSPP;  // random centers would ignore the seed
   library.target_precision = -1;
   library.cores = 1;
   library.log_level = FLANN_LOG_NONE;

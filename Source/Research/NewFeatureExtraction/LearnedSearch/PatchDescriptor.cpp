@@ -1,21 +1,23 @@
 #include "Research/NewFeatureExtraction/LearnedSearch/PatchDescriptor.h"
 
 #include <algorithm>
-#include <cmath>
+#include <array>
 #include <numeric>
 
 namespace {
 
 constexpr int FullTurn = LbsEdgeSample::FullTurn;
-// At the top of a window's column, a step above this first skips the rest of its value.
+// A column of the window whose first step is above this begins lower, by as much as the step exceeds it.
 constexpr int SkippingStep = 128;
 
 // How the entries of a patch's place are fitted into bytes.
 constexpr int StepsPerQvgaPixel = 2;
-constexpr int MinCenterDepthMm = -500, MaxCenterDepthMm = 250;  // from the patch's
+constexpr int MinCenterDepthMm = -500;  // of the silhouette's center, from the patch's depth
+constexpr int MaxCenterDepthMm = 250;
 constexpr int DepthStepMm = 3;
 constexpr int StepsAcross = 250;
 
+// The edges in one part of a window.
 struct EdgeBin {
   static constexpr int NoOrientation = -1;
 
@@ -32,8 +34,8 @@ struct EdgeBin {
   int orientationSum = 0;
 };
 
-// Sum and count in one word: the inner loop of the search's costliest step then adds once for each bin, and does not
-// have to ask whether a pixel has depth.
+// The depths in one part of a window. Sum and count are in one word: the inner loop of the search's costliest step then
+// adds once for each bin, and does not have to ask whether a pixel has depth.
 class DepthBin {
 public:
   void Add(uint16_t depth) { m_nWord += depth + (uint64_t{depth != 0} << 32); }
@@ -121,7 +123,8 @@ void PatchDescriptor::DescribeEdges(const LbsPatch& patch, float countFactor, Lb
 void PatchDescriptor::DescribeDepths(const LbsPatch& patch, const SilhouetteWarp& warp,
                                      LbsDescriptor& descriptor) const {
   std::array<DepthBin, DescriptorParameters::BinCount> bins;
-  const Rect2D window = WindowOf(patch), painted = window.ClippedTo(warp.PaintedBox());
+  const Rect2D window = WindowOf(patch);
+  const Rect2D painted = window.ClippedTo(warp.PaintedBox());
   for (int x = painted.minX; x <= painted.maxX; ++x) {
     const int top = PlaceInWindow(x, window.minY, patch);
     const uint8_t* steps = &m_parameters.depthSteps[top];
@@ -144,14 +147,15 @@ void PatchDescriptor::DescribeDepths(const LbsPatch& patch, const SilhouetteWarp
   }
 }
 
-// The way to the silhouette's centre, and how far from its left to its right edge the patch lies.
+// Writes the direction and distance to the silhouette's center, and how far from its left to its right edge the patch
+// lies.
 void PatchDescriptor::DescribePlace(const LbsPatch& patch, const SilhouetteWarp& warp,
                                     LbsDescriptor& descriptor) const {
   const SilhouetteWarp::WarpedPixel& center = warp.Centroid();
-  const ImagePoint way = ToImagePoint({center.x - patch.x, center.y - patch.y});
+  const ImagePoint toCenter = ToImagePoint({center.x - patch.x, center.y - patch.y});
   const auto stepsPerPixel = static_cast<float>(StepsPerQvgaPixel * m_camera.Scale());
-  const int distance = std::min(Truncate(Length(way) * stepsPerPixel + 0.5f), UINT8_MAX);
-  const int direction = LbsEdgeSample::OrientationOf(way.x, way.y);
+  const int distance = std::min(Truncate(Length(toCenter) * stepsPerPixel + 0.5f), UINT8_MAX);
+  const int direction = LbsEdgeSample::OrientationOf(toCenter.x, toCenter.y);
   const int depth =
       (std::clamp(center.depth - patch.depth, MinCenterDepthMm, MaxCenterDepthMm) - MinCenterDepthMm) / DepthStepMm;
   const SilhouetteWarp::Extent& extent = warp.ExtentAt(patch.y);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <span>
 #include <vector>
 
@@ -19,12 +18,12 @@ public:
   static constexpr int FirstDepthEntry = 36;
   static constexpr int FirstPlaceEntry = 72;
 
-  // Of the first 36 entries; the others hold an orientation.
+  // Whether one of the first 36 entries holds a number of edges; the others of them hold an orientation.
   static constexpr bool CountsEdges(int entry) { return (entry + entry / BinsPerRing) % 2 == 0; }
 
   PatchDescriptor(const LbsCamera& camera, const DescriptorParameters& parameters);
 
-  // One for each patch, until the next call.
+  // The descriptors, one for each patch. They stay until the next call.
   std::span<const LbsDescriptor> Compute(std::span<const LbsPatch> patches, std::span<const LbsEdgeSample> samples,
                                          const SilhouetteWarp& warp);
 

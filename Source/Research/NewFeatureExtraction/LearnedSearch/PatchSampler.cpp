@@ -6,15 +6,15 @@
 
 namespace {
 
-// Both at 320x240.
+// Distances from a contour at 320x240: outwards, where what is beside the user is looked at, and inwards to a patch.
 constexpr float ProbeDistancePixels = 4;
 constexpr float InsetPixels = 3;
 
-constexpr int OccluderLeadMm = 70;
+constexpr int OccluderLeadMm = 70;  // what is nearer than the user by this hides him
 constexpr float PatchRadiusMm = 150;
 constexpr int MaxDepthCorrectionMm = 100;
 
-// The edge is that of something in front of him, or there is no telling.
+// Whether an edge is that of something in front of the user, or lies where there is no telling.
 bool IsFalseEdge(const Pixel& outside, int depth, const LbsInput& input) {
   if (!input.labels.Contains(outside.x, outside.y)) return true;
   if (input.IsUser(outside.x, outside.y)) return false;
@@ -22,7 +22,7 @@ bool IsFalseEdge(const Pixel& outside, int depth, const LbsInput& input) {
   return depthOutside != 0 && depthOutside <= depth - OccluderLeadMm;
 }
 
-// From the contour's depth to that of the surface at the patch.
+// Replaces the contour's depth by that of the surface at the patch.
 void RefineDepth(LbsPatch& patch, const SilhouetteWarp& warp) {
   for (const int offset : {0, 1}) {
     const int painted = warp.DepthAt(patch.x + offset, patch.y + offset);

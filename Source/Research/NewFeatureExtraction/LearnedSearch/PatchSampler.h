@@ -10,14 +10,14 @@
 struct LbsEdgeSample {
   static constexpr int FullTurn = 240;
 
-  // Of a direction in the picture, from 0 to FullTurn.
+  // The orientation of a direction in the picture, from 0 to FullTurn.
   static int OrientationOf(float x, float y);
 
   SilhouetteWarp::WarpedPixel warped;
-  int orientation;    // of the way into the body
-  ImagePoint inward;  // that way as a unit vector; (0, 0) when the contour runs along the line of sight
-  Pixel real;
-  int realDepth;
+  int orientation;    // of the direction into the body
+  ImagePoint inward;  // that direction as a unit vector; (0, 0) when the contour runs along the line of sight
+  Pixel real;         // where the point lies in the real picture
+  int realDepth;      // mm
 };
 
 // The middle of a window that is to be compared with the examples, in the warped picture.

@@ -2,11 +2,18 @@
 
 #include <algorithm>
 
-// 0 up to "from", 1 from "to" on, and a straight line between.
-constexpr float Rise(float value, float from, float to) {
-  return std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+// The values between which a score changes, in a straight line.
+struct ScoreRamp {
+  float from;
+  float to;
+};
+
+// 0 before the ramp, 1 after it.
+constexpr float Rise(float value, const ScoreRamp& ramp) {
+  return std::clamp((value - ramp.from) / (ramp.to - ramp.from), 0.0f, 1.0f);
 }
 
-constexpr float Fall(float value, float from, float to) {
-  return 1 - Rise(value, from, to);
+// 1 before the ramp, 0 after it.
+constexpr float Fall(float value, const ScoreRamp& ramp) {
+  return 1 - Rise(value, ramp);
 }

@@ -10,6 +10,7 @@ constexpr int LeadingMargin = 3;
 constexpr int TrailingMargin = 2;
 constexpr float MaxWarpedDepthMm = INT16_MAX;
 
+// Whether a user is neither too small in the picture nor fills nearly all of it.
 bool IsUsableArea(int userPixels, int picturePixels) {
   return picturePixels / 96 < userPixels && userPixels < 3 * picturePixels / 4;
 }
@@ -64,7 +65,7 @@ std::optional<SilhouetteWarp::Magnified> SilhouetteWarp::Magnify(float x, float 
       factor};
 }
 
-// Gives the box of the warped pixels.
+// Returns the box of the warped pixels.
 Rect2D SilhouetteWarp::WarpRows(const LbsInput& input, const LbsUserRegion& region, int firstRow, int lastRow) {
   Rect2D box;
   for (int y = firstRow; y <= lastRow; ++y) {
@@ -84,7 +85,7 @@ Rect2D SilhouetteWarp::WarpRows(const LbsInput& input, const LbsUserRegion& regi
   return box;
 }
 
-// Of a silhouette that is too large, the top and the right side stay in the picture.
+// When a silhouette is too large for the picture, its top and its right side stay in it.
 void SilhouetteWarp::ChooseShift(const Rect2D& box) {
   const int width = m_camera.Width(), height = m_camera.Height();
   const int toTop = LeadingMargin - box.minY, toBottom = height - TrailingMargin - box.maxY;

@@ -8,7 +8,8 @@
 #include "Research/NewFeatureExtraction/LearnedSearch/LbsUserRegion.h"
 #include "SensorUtilities/Maps/Array2D.h"
 
-// Between the real world and the warped one, in which every user has the same height and stands at the target depth.
+// Converts between the real world and the warped one, in which every user has the same height and stands at the target
+// depth.
 struct LbsWarp {
   XnPoint3D ToWarped(const XnPoint3D& real) const {
     const float depth = scale * real.Z + depthOffset;
@@ -29,12 +30,13 @@ struct LbsWarp {
 // The picture that the camera would take of the user in the warped world, shifted so that it shows all of him.
 class SilhouetteWarp {
 public:
+  // A pixel of the warped picture with its depth in millimetres.
   struct WarpedPixel {
     int x;
     int y;
     int depth;
   };
-  // Columns; the last is beyond the first.
+  // The columns from his left to his right edge; the last is beyond the first.
   struct Extent {
     int first;
     int last;
@@ -46,15 +48,15 @@ public:
   bool Update(const LbsInput& input, const LbsUserRegion& region, float bodyScale);
 
   const LbsWarp& Transform() const { return m_warp; }
-  // None for what has no depth, or would lie behind the camera.
+  // Where a pixel of the real picture comes to lie; none for one that has no depth or would lie behind the camera.
   std::optional<WarpedPixel> Warp(float x, float y, int depth) const;
 
-  // 0 where he is not, and outside the picture.
+  // The depth is 0 where the user is not, and outside the picture.
   int DepthAt(int x, int y) const { return ConstMap(m_columns).ValueOrZero(y, x); }
   const uint16_t* Column(int x) const { return m_columns.Row(x); }
   const Rect2D& PaintedBox() const { return m_paintedBox; }
   const WarpedPixel& Centroid() const { return m_centroid; }
-  // Of the part of him, upper or lower, that has this row.
+  // The extent of the part of him, upper or lower, that has this row.
   const Extent& ExtentAt(int y) const { return y > m_nSplitRow ? m_lowerExtent : m_upperExtent; }
   // How much larger he looks than in the real picture.
   float MeanMagnification() const { return m_fMeanMagnification; }

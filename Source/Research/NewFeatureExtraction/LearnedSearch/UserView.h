@@ -26,7 +26,7 @@ public:
   int Label(Pixel pixel) const { return m_labels.ValueOrZero(pixel.x >> m_nLabelShift, pixel.y >> m_nLabelShift); }
   bool ShowsUser(Pixel pixel) const { return Label(pixel) == m_nUserId; }
 
-  // Of the surface on the line of sight through a point; 0 for none.
+  // The depth of the surface on the line of sight through a point; 0 for none.
   int DepthAt(const XnPoint3D& point) const { return point.Z > 0 ? Depth(Converter().ProjectTruncated(point)) : 0; }
   XnPoint3D ToWorld(Pixel pixel, int depth) const { return Converter().PixelToWorld(pixel.x, pixel.y, depth); }
   // How many pixels a length covers at the depth of a point.
@@ -56,7 +56,7 @@ private:
   int m_nUserId;
 };
 
-// Halves go up; what lies less than a pixel and a half outside the top or left edge falls on the edge.
+// Rounds halves up; what lies less than a pixel and a half outside the top or left edge falls on the edge.
 inline Pixel NearestPixel(const WorldPointConverter& converter, const XnPoint3D& point) {
   return Truncate(converter.Project(point) + ImagePoint{0.5f, 0.5f});
 }

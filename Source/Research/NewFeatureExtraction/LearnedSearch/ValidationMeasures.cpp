@@ -11,27 +11,37 @@
 
 namespace {
 
-constexpr float CapsuleOverhang = 0.1f;
+// A pixel is an outlier when it is farther than both from the skeleton.
 constexpr float OutlierFromTorsoMm = 50;
 constexpr float OutlierFromLimbsMm = 200;
+constexpr float CapsuleOverhang = 0.1f;  // the share by which forearms and thighs are lengthened for that
 
 constexpr int MaxSurfaceBehindHeadMm = 300;
 constexpr float MaxHeadWidthMm = 600;
 
-// One half of the torso: around the triangle of two of its corners and its centre.
+// The share of the user's pixels that his legs should have: from the least, when one of the points along them is seen,
+// up by the range, when all are.
+constexpr int LegPoints = 8;
+constexpr float LeastLegShare = 0.04f;
+constexpr float LegShareRange = 0.16f;
+
+constexpr ScoreRamp ToleratedOutliers{0.1f, 0.2f};  // share of the user's pixels
+constexpr ScoreRamp ThicknessMm2{800, 1500};        // the variance of his points where he is thinnest
+constexpr ScoreRamp ExpectedPerVisibleLegs{1, 2};   // the share that his legs should have over the one they have
+
+// One half of the torso, as a box around the triangle of two of its corners and its center.
 class TorsoBox {
 public:
   TorsoBox(const XnPoint3D& first, const XnPoint3D& second, const XnPoint3D& center) {
     const XnVector3D across = Normalize3(second - first);
     const XnVector3D normal = Normalize3(Cross(second - first, center - second));
     m_frame = {(first + second + center) / 3, FromColumns(across, Normalize3(Cross(normal, across)), normal)};
-    m_fHalfWidth = 0.6f * Distance3(first, second);
-    m_fHalfHeight = 1.2f * Distance3(m_frame.origin, center);
+    m_fHalfWidth = HalfWidthPerSide * Distance3(first, second);
+    m_fHalfHeight = HalfHeightPerReach * Distance3(m_frame.origin, center);
   }
 
   // What lies above or below the box soon belongs to the head or a leg.
   float WeightedSquaredDistance(const XnPoint3D& point) const {
-    constexpr float HeightWeight = 3;
     const XnPoint3D local = m_frame.ToLocal(point);
     const auto beyond = [](float coordinate, float half) { return std::max(std::abs(coordinate) - half, 0.0f); };
     return SquaredLength(XnVector3D{beyond(local.X, m_fHalfWidth), HeightWeight * beyond(local.Y, m_fHalfHeight),
@@ -39,6 +49,10 @@ public:
   }
 
 private:
+  static constexpr float HalfWidthPerSide = 0.6f;    // of the distance between the corners
+  static constexpr float HalfHeightPerReach = 1.2f;  // of that from the triangle's middle to the torso's center
+  static constexpr float HeightWeight = 3;
+
   Frame3D m_frame;
   float m_fHalfWidth;  // and half the depth
   float m_fHalfHeight;
@@ -66,7 +80,7 @@ public:
 
   float OutlierShare() const { return ShareOf(m_nOutliers); }
   float LegShare() const { return ShareOf(m_nOnLegs); }
-  // In square millimetres.
+  // How flat the user is, in square millimetres.
   float SmallestVariance() const { return ZoPrincipalAxes::Compute(m_moments).variances[2]; }
 
 private:
@@ -93,10 +107,13 @@ private:
   int m_nOnLegs = 0;
 };
 
-// In pixels. The middle distances have the widest step, not one between the others.
+// The distance between samples, in pixels. It is widest at the middle distances, not between the others.
 int ChooseSampleStep(float torsoDepthMm, float heightMm) {
-  const int step = torsoDepthMm < 2200 ? 7 : torsoDepthMm < 3200 ? 10 : 2;
-  return std::max(step - (heightMm < 120 ? 2 : heightMm < 150 ? 1 : 0), 1);
+  constexpr float NearMm = 2200, MiddleMm = 3200;
+  constexpr float TinyMm = 120, SmallMm = 150;
+  const int step = torsoDepthMm < NearMm ? 7 : torsoDepthMm < MiddleMm ? 10 : 2;
+  const int reduction = heightMm < TinyMm ? 2 : heightMm < SmallMm ? 1 : 0;
+  return std::max(step - reduction, 1);
 }
 
 UserSamples CollectUserSamples(const TrackerFrame& frame, const UserView& view, const PoseWithOrientations& skeleton) {
@@ -117,7 +134,8 @@ bool IsInImage(const UserView& view, const XnPoint3D& point) {
 
 // Head and neck may be covered or out of the picture, but the camera must not see through them.
 bool CheckHeadDepth(const UserView& view, const PoseWithOrientations& skeleton) {
-  const XnPoint3D head = skeleton.GetHead().position, neck = skeleton.GetShoulderCenter().position;
+  const XnPoint3D head = skeleton.GetHead().position;
+  const XnPoint3D neck = skeleton.GetShoulderCenter().position;
   for (const XnPoint3D& point : {head, Midpoint(head, neck), 0.25f * head + 0.75f * neck}) {
     if (!IsInImage(view, point)) continue;
     const int depth = view.DepthAt(point);
@@ -126,7 +144,7 @@ bool CheckHeadDepth(const UserView& view, const PoseWithOrientations& skeleton) 
   return true;
 }
 
-// Where the label ends beside the head while the surface goes on, as it does on a piece of a larger thing.
+// Finds where the label ends beside the head while the surface goes on, as it does on a piece of a larger thing.
 std::optional<XnPoint3D> FindSideOfHead(const UserView& view, const XnPoint3D& head, int direction) {
   const int reach = Truncate(view.PixelsOf(MaxHeadWidthMm, head));
   const Pixel start = NearestPixel(view.Converter(), head);
@@ -136,7 +154,8 @@ std::optional<XnPoint3D> FindSideOfHead(const UserView& view, const XnPoint3D& h
 
 bool IsHeadTooWide(const UserView& view, const XnPoint3D& head) {
   if (!IsInImage(view, head)) return false;
-  const std::optional<XnPoint3D> right = FindSideOfHead(view, head, +1), left = FindSideOfHead(view, head, -1);
+  const std::optional<XnPoint3D> right = FindSideOfHead(view, head, +1);
+  const std::optional<XnPoint3D> left = FindSideOfHead(view, head, -1);
   return right && left && SquaredDistance3(*right, *left) > MaxHeadWidthMm * MaxHeadWidthMm;
 }
 
@@ -145,22 +164,23 @@ float ScoreHead(const UserView& view, const PoseWithOrientations& skeleton) {
   return IsHandNearHead(skeleton) || !IsHeadTooWide(view, skeleton.GetHead().position) ? 1 : 0;
 }
 
-// The share of the user's pixels that his legs should have, by how many of eight points along them lie on him.
+// Goes by how many of the points along the legs lie on the user.
 float ExpectedLegShare(const UserView& view, const SkeletonInterface& skeleton) {
   const Rect2D inner = Rect2D::Whole(view.Width(), view.Height()).WidenedBy(-1);
   int seen = 0;
   for (const int side : BothSides) {
-    const XnPoint3D knee = skeleton.GetKnee(side).position, foot = skeleton.GetFoot(side).position;
+    const XnPoint3D knee = skeleton.GetKnee(side).position;
+    const XnPoint3D foot = skeleton.GetFoot(side).position;
     for (const XnPoint3D& point : {Midpoint(skeleton.GetHip(side).position, knee), knee, Midpoint(knee, foot), foot}) {
       const Pixel pixel = NearestPixel(view.Converter(), point);
       seen += inner.Contains(pixel.x, pixel.y) && view.ShowsUser(pixel);
     }
   }
-  return seen == 0 ? 0 : 0.04f + 0.16f * static_cast<float>(seen - 1) / 7;
+  return seen == 0 ? 0 : LeastLegShare + LegShareRange * static_cast<float>(seen - 1) / (LegPoints - 1);
 }
 
 float ScoreLegVisibility(const UserView& view, const SkeletonInterface& skeleton, float legShare) {
-  return legShare > 0 ? Fall(ExpectedLegShare(view, skeleton) / legShare, 1, 2) : 1;
+  return legShare > 0 ? Fall(ExpectedLegShare(view, skeleton) / legShare, ExpectedPerVisibleLegs) : 1;
 }
 
 }  // namespace
@@ -170,8 +190,8 @@ LbsValidationMeasures MeasureSkeleton(const TrackerFrame& frame, const PoseWithO
   const UserSamples samples = CollectUserSamples(frame, view, skeleton);
   return {.m_fPosture = ScorePosture(skeleton),
           .m_fHead = ScoreHead(view, skeleton),
-          .m_fLabelConsistency = Fall(samples.OutlierShare(), 0.1f, 0.2f),
-          .m_fThickness = Rise(samples.SmallestVariance(), 800, 1500),
+          .m_fLabelConsistency = Fall(samples.OutlierShare(), ToleratedOutliers),
+          .m_fThickness = Rise(samples.SmallestVariance(), ThicknessMm2),
           .m_fLegShape = ScoreLegShape(skeleton),
           .m_fLegVisibility = ScoreLegVisibility(view, skeleton, samples.LegShare())};
 }

@@ -3,7 +3,7 @@
 #include "Research/NewFeatureExtraction/Model/PoseWithOrientations.h"
 #include "Research/NewFeatureExtraction/Model/TrackerFrame.h"
 
-// How well one frame's skeleton stands for a person, in seven ways, each from 0 to 1.
+// How well one frame's skeleton stands for a person, in seven respects, each from 0 to 1.
 struct LbsValidationMeasures {
   float m_fPosture = 0;           // a body can be like this
   float m_fHead = 0;              // something of a head's width is where the head is
@@ -13,11 +13,11 @@ struct LbsValidationMeasures {
   float m_fLegShape = 0;          // he stands
   float m_fLegVisibility = 0;     // legs that are in view have their share of his pixels
 
-  // That the skeleton is right, for somebody who is known to be a person.
+  // How surely the skeleton is right, for somebody who is known to be a person.
   float Plausibility() const { return m_fPosture * m_fHead * m_fLabelConsistency * m_fSmoothness; }
-  // That he is one.
+  // How surely he is one.
   float Humanness() const { return Plausibility() * m_fThickness * m_fLegShape * m_fLegVisibility; }
 };
 
-// All but the smoothness, which takes more than one frame.
+// Measures all but the smoothness, which takes more than one frame.
 LbsValidationMeasures MeasureSkeleton(const TrackerFrame& frame, const PoseWithOrientations& skeleton);

@@ -11,10 +11,16 @@ namespace {
 
 constexpr int PositionBits = 3;  // positions are whole eighths of a millimetre here
 constexpr int MaxVotes = 250;
-constexpr int MinStarts = 3, MaxStarts = 20;
+constexpr int MinStarts = 3;
+constexpr int MaxStarts = 20;
+constexpr int VotesPerStart = 20;  // where the parameters leave the number of starts open
 constexpr int MaxIterations = 15;
-constexpr int RestingStepQ3 = 40;
-constexpr int NarrowKernelBits = 11, WideKernelBits = 13;
+constexpr int RestingStepQ3 = 40;  // a search whose step is shorter has arrived
+
+// A kernel weighs votes from FullKernel at its middle, in Q10, down by one for each 2^bits of the squared distance.
+constexpr int FullKernel = 1024;
+constexpr int NarrowKernelBits = 11;
+constexpr int WideKernelBits = 13;
 constexpr uint32_t Seed = 12345;
 
 using Chance = std::minstd_rand;
@@ -54,7 +60,7 @@ void TakeSample(std::span<const WeightedVote> votes, Chance& chance, VoteSample&
 
 int StartCount(int64_t startPointsQ7, int64_t votes) {
   const int64_t wanted = startPointsQ7 < 0    ? (-startPointsQ7 * votes >> 7) + 1
-                         : startPointsQ7 == 0 ? votes / 20
+                         : startPointsQ7 == 0 ? votes / VotesPerStart
                                               : startPointsQ7 >> 7;
   return static_cast<int>(std::min(std::clamp<int64_t>(wanted, MinStarts, MaxStarts), votes));
 }
@@ -78,8 +84,8 @@ bool IsNearMode(const Vector3DFP& position, const Modes& modes, float squaredSpa
                              [&](const Mode& mode) { return SquaredDistance3(position, mode.position) < limit; });
 }
 
-// The weighted mean of the votes around a place. The kernel falls from 1024 by one for each 2^kernelBits of the squared
-// distance. Taken from that place, the sums stay below 250 * 2048 * 2896 and fit into 32 bits.
+// The weighted mean of the votes around a place. Taken from that place, the sums stay below 250 * 2048 * 2896 and fit
+// into 32 bits.
 Mode MeanAround(const Vector3DFP& place, const VoteSample& sample, int kernelBits) {
   constexpr int BeyondKernelsQ3 = 3000;
   int32_t sumX = 0, sumY = 0, sumZ = 0, total = 0;
@@ -87,7 +93,7 @@ Mode MeanAround(const Vector3DFP& place, const VoteSample& sample, int kernelBit
     const int32_t x = std::clamp(sample.x[i] - place.X, -BeyondKernelsQ3, BeyondKernelsQ3);
     const int32_t y = std::clamp(sample.y[i] - place.Y, -BeyondKernelsQ3, BeyondKernelsQ3);
     const int32_t z = std::clamp(sample.z[i] - place.Z, -BeyondKernelsQ3, BeyondKernelsQ3);
-    const int32_t weight = std::max(1024 - ((x * x + y * y + z * z) >> kernelBits), 0) * sample.weight[i] >> 10;
+    const int32_t weight = std::max(FullKernel - ((x * x + y * y + z * z) >> kernelBits), 0) * sample.weight[i] >> 10;
     sumX += weight * x;
     sumY += weight * y;
     sumZ += weight * z;

@@ -7,6 +7,7 @@
 
 #include "Research/NewFeatureExtraction/LearnedSearch/LbsParameters.h"
 
+// A place for a joint, and how much it counts.
 struct WeightedVote {
   static constexpr int MaxWeight = 2048;
 
@@ -14,6 +15,7 @@ struct WeightedVote {
   int weight;          // Q10, from 0 to MaxWeight
 };
 
+// A place where votes gather.
 struct VoteMode {
   XnPoint3D position;
   int score;  // the weights of the votes around it, the nearer the more
