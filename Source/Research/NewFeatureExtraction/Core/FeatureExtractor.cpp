@@ -28,7 +28,8 @@ FeatureExtractor::FeatureExtractor(FeatureExtractorSharedData& shared, XnUserID 
   m_user.id = static_cast<int>(id);
   m_calibrationData.body = m_settings.bodyParameters;
   m_motionModel.settings = m_settings.motionModel;
-  if (shared.lbsModel) m_pLbs = std::make_unique<LearnedSearchStage>(*shared.lbsModel, m_settings.lbs, m_settings.SSE);
+  if (shared.lbsModel)
+    m_pLearnedSearch = std::make_unique<LearnedSearchStage>(*shared.lbsModel, m_settings.lbs, m_settings.SSE);
   m_calibration.BeginComparison(SensorDataStore::Instance().RecordingSource(), m_user.id);
 }
 
@@ -39,7 +40,7 @@ void FeatureExtractor::StartPoseDetection() {
 void FeatureExtractor::RequestCalibration() {
   if (IsCalibrated()) {
     EndCalibration(true);
-  } else if (m_pLbs) {
+  } else if (m_pLearnedSearch) {
     m_bLbsMode = true;
     SignalCalibrationStart();
   } else {
@@ -48,13 +49,13 @@ void FeatureExtractor::RequestCalibration() {
 }
 
 void FeatureExtractor::AbortCalibration() {
-  if (m_pLbs && IsCalibrating()) return ResetCalibration();
+  if (m_pLearnedSearch && IsCalibrating()) return ResetCalibration();
   ResetTracking();
   if (IsCalibrating()) SetMode(Mode::NotTracking);
 }
 
 void FeatureExtractor::StartTracking() {
-  m_bLbsMode = m_pLbs && !m_calibrationData.valid;
+  m_bLbsMode = m_pLearnedSearch && !m_calibrationData.valid;
   m_nMode = Mode::Tracking;
   m_output.ClearConfidences(ChosenSkeleton());
 }
@@ -67,7 +68,7 @@ void FeatureExtractor::StopTracking() {
 
 void FeatureExtractor::ResetCalibration() {
   ResetTracking();
-  if (m_pLbs) m_pLbs->Reset();
+  if (m_pLearnedSearch) m_pLearnedSearch->Reset();
   m_bLbsMode = m_bChosenInLbsMode = false;
   m_calibration.Reset();
   m_calibrationState = {};
@@ -118,7 +119,7 @@ void FeatureExtractor::ResetTracking() {
   m_windowedPoseOptimizer.Reset();
   m_trackerSync.Reset();
   m_output.ResetTracking();
-  if (m_pLbs) m_pLbs->ResetTracking();
+  if (m_pLearnedSearch) m_pLearnedSearch->ResetTracking();
 }
 
 void FeatureExtractor::Notify(FeatureExtractorEventKind kind, bool success) {

@@ -49,7 +49,7 @@ public:
   FeatureExtractor(const FeatureExtractor&) = delete;
   FeatureExtractor& operator=(const FeatureExtractor&) = delete;
 
-  // For every frame, when the shared data are up to date.
+  // To be called for every frame, when the shared data are up to date.
   void SetUser(const UserInfo& user) { m_user = user; }
   void Update(const FrameStamp& stamp);
 
@@ -58,13 +58,15 @@ public:
   const BodyParameters& Body() const { return m_calibrationData.body; }
 
   Mode GetMode() const { return m_nMode; }
-  // As the application sees them. With the learned search, calibrated means taken for a person.
-  bool IsTracking() const { return m_nMode == Mode::Tracking && (!m_pLbs || m_pLbs->IsAccepted()); }
-  bool IsCalibrated() const { return m_pLbs ? m_pLbs->IsAccepted() : m_calibrationData.valid; }
-  bool IsCalibrating() const { return m_pLbs ? m_bLbsMode && !IsCalibrated() : m_calibrationState.calibrationStarted; }
+  // The state as the application sees it. With the learned search, calibrated means taken for a person.
+  bool IsTracking() const { return m_nMode == Mode::Tracking && (!m_pLearnedSearch || m_pLearnedSearch->IsAccepted()); }
+  bool IsCalibrated() const { return m_pLearnedSearch ? m_pLearnedSearch->IsAccepted() : m_calibrationData.valid; }
+  bool IsCalibrating() const {
+    return m_pLearnedSearch ? m_bLbsMode && !IsCalibrated() : m_calibrationState.calibrationStarted;
+  }
   bool IsInLbsMode() const { return m_bLbsMode; }
 
-  // Of the pose for calibration.
+  // While the detection is on, the calibration pose is looked for in every frame, and reported by events.
   void StartPoseDetection();
   void StopPoseDetection() { m_poseDetection.on = false; }
 
@@ -77,18 +79,19 @@ public:
   void ResetCalibration();
   void Reset();
 
-  // None for a user who is not calibrated.
+  // The bytes in which applications store a calibration; none for a user who is not calibrated.
   std::optional<std::string> SaveCalibrationData() const;
   // False, and nothing changes, for bytes that are no calibration.
   bool LoadCalibrationData(std::string_view blob);
 
-  // For evaluation; the manager says what they do.
+  // These are for evaluation; the manager (MultiUserFeatureExtractor.h) says what they do.
   void LoadGroundTruth(const std::string& iniPath) { m_groundTruth.Load(iniPath); }
   const GroundTruth& GetGroundTruth() const { return m_groundTruth; }
   void StartRecording(const std::string& dataDirectory) { m_bodySegmentation.StartRecording(dataDirectory); }
   void StopRecording() { m_bodySegmentation.StopRecording(); }
 
 private:
+  // The search for the calibration pose that an application has asked for.
   struct PoseDetection {
     bool on = false;
     bool inPoseLatched = false;  // between the events of the pose and of its end
@@ -150,7 +153,34 @@ private:
   const FeatureExtractorSettings& m_settings;
   GroundTruth m_groundTruth;
 
-  // What has been asked for, and how far it has come.
+  // What has been asked for, and how far it has come. ResetCalibration clears all of it but PoseDetection::on, which
+  // Reset clears too.
+  //
+  //   state                  set by                                          cleared by
+  //   ---------------------  ----------------------------------------------  ------------------------------------
+  //   PoseDetection
+  //     on                   StartPoseDetection                              StopPoseDetection
+  //     inPoseLatched        NotifyTrackingEvents: he is in the pose         NotifyTrackingEvents: he has left it
+  //   Mode
+  //     Calibrating          RequestCalibration, without a search            AbortCalibration, StartTracking,
+  //                                                                          StopTracking
+  //     Tracking             StartTracking                                   StopTracking
+  //   CalibrationState
+  //     calibrationStarted   WatchCalibrationPose: he is in the pose;        EndCalibration, m_torsoModelJob
+  //                          RequestCalibration, with a search
+  //     bodyMeasured         FinalizeBodyParameters, LoadCalibrationData;
+  //                          FinishCalibration, with a search
+  //     torsoBuildRunning    m_torsoModelJob: it has begun                   m_torsoModelJob: it is done;
+  //                                                                          EndCalibration, LoadCalibrationData
+  //   CalibrationData
+  //     torsoModel.valid     UseDefaultTorsoModel, m_torsoModelJob,
+  //                          LoadCalibrationData
+  //     valid                m_torsoModelJob, LoadCalibrationData
+  //   learned search
+  //     m_bLbsMode           RequestCalibration; StartTracking, when he is   HandOverFromLbs, StopTracking
+  //                          not calibrated
+  //     m_bChosenInLbsMode   HandOverFromLbs                                 UpdateLbsDetection: the pose is lost
+  //     IsAccepted()         DecideHumanFromLbs: he is a person
   Mode m_nMode = Mode::NotTracking;
   PoseDetection m_poseDetection;
   CalibrationState m_calibrationState;
@@ -158,20 +188,21 @@ private:
   bool m_bLbsMode = false;          // the learned search is in charge
   bool m_bChosenInLbsMode = false;  // and yet the last pose was the tracker's own choice
 
-  // This frame.
+  // What belongs to this frame.
   FrameStamp m_stamp;
   UserInfo m_user;
   FrameCandidates m_candidates;
   bool m_bContoursTraced = false;
 
-  // From frame to frame. The chosen pose is the last frame's until this frame's is chosen.
+  // What is kept from frame to frame, until ResetTracking. The chosen pose is the last frame's until this frame's is
+  // chosen.
   std::optional<PoseCandidate> m_chosenPose;
   std::optional<PoseCandidate> m_previousPose;
   MotionModel m_motionModel;
   HeadVisibility m_headVisibility;
 
   // The stages, in their order.
-  std::unique_ptr<LearnedSearchStage> m_pLbs;  // only where there is a model
+  std::unique_ptr<LearnedSearchStage> m_pLearnedSearch;  // only where there is a model
   SegmentGraph m_segmentGraph;
   Calibration m_calibration;
   HandFilter m_handFilter;

@@ -13,7 +13,7 @@ int32_t FramesSince(uint32_t earlier, const TrackerFrame& frame) {
 
 }  // namespace
 
-// From the request until the torso has been measured; the pose must be held so long.
+// True from the request until the torso has been measured; the pose must be held so long.
 bool FeatureExtractor::IsBeingMeasured() const {
   return m_nMode != Mode::NotTracking && !m_calibrationData.valid && !m_calibrationState.torsoBuildRunning;
 }
@@ -28,13 +28,13 @@ uint32_t FeatureExtractor::CutFailureBits(const TrackerFrame& frame) const {
   return FrameCutFailureBits(frame.levels[resolution].region, frame.user.boundsPix[resolution]);
 }
 
-// In this frame, and in full view.
+// Whether the user holds the pose in this frame, and is in full view.
 bool FeatureExtractor::IsInCalibrationPose(const TrackerFrame& frame) const {
   return m_calibration.Pose().IsHeldIn(frame.id, m_settings.calibrationControl.strictCalibrationPose) &&
          CutFailureBits(frame) == 0;
 }
 
-// Once in a frame, for the first stage that needs them.
+// Does its work once in a frame, for the first stage that needs the contours.
 void FeatureExtractor::TraceContours(const TrackerFrame& frame) {
   if (!std::exchange(m_bContoursTraced, true))
     m_segmentGraph.Update(frame, &m_shared.sceneAnalyzer->Users().GetUser(frame.user.id));
@@ -74,7 +74,7 @@ void FeatureExtractor::WatchCalibrationPose(const TrackerFrame& frame) {
 
 void FeatureExtractor::FinalizeBodyParameters(const TrackerFrame& frame) {
   if (!m_settings.calibrationControl.autoBodyParameters) {
-    m_calibrationData.body = m_settings.bodyParameters;  // it may be that of a loaded calibration
+    m_calibrationData.body = m_settings.bodyParameters;  // until now it may have been that of a loaded calibration
     m_calibration.FinalizeConfiguredBody(m_calibrationData.body);
   } else if (m_calibration.IsMeasurementAccepted() && IsInCalibrationPose(frame)) {
     m_calibration.FinalizeMeasuredBody(frame.store.RecordingSource(), m_calibrationData.body);
@@ -88,7 +88,7 @@ void FeatureExtractor::FinalizeBodyParameters(const TrackerFrame& frame) {
 void FeatureExtractor::UpdateTorsoModelCreation(const TrackerFrame& frame) {
   const TorsoModelJob::Result result =
       m_torsoModelJob.Update(frame, m_calibration.Pose(), m_torsoDetector.Result(), m_candidates.parts.heads,
-                             m_pLbs != nullptr, m_calibrationState, m_calibrationData);
+                             m_pLearnedSearch != nullptr, m_calibrationState, m_calibrationData);
   if (result.firstTorso) {
     m_candidates.fittedTorso = result.firstTorso;
     m_output.ResetToRestPose(frame.body, result.firstTorso->m_frame.origin);

@@ -15,6 +15,7 @@ struct FrameStamp {
   bool operator==(const FrameStamp&) const = default;
 };
 
+// What can happen to a user and his tracker.
 enum class FeatureExtractorEventKind {
   UserAdded,
   UserRemoved,  // his tracker is still there

@@ -5,16 +5,16 @@
 // The search's skeleton stands in for the chosen pose until there is a model to choose one with.
 void FeatureExtractor::UpdateLbsDetection(const TrackerFrame& frame) {
   if (!m_calibrationData.valid) {
-    if (m_pLbs->RunLbsDetector(frame)) TakeLbsSkeleton(frame);
+    if (m_pLearnedSearch->RunLbsDetector(frame)) TakeLbsSkeleton(frame);
   } else if (m_settings.lbs.RunLBSEveryFrame) {
-    m_pLbs->RunLbsDetector(frame);
+    m_pLearnedSearch->RunLbsDetector(frame);
   }
   DecideHumanFromLbs(frame);
   if (!m_chosenPose) m_bChosenInLbsMode = false;
 }
 
 void FeatureExtractor::TakeLbsSkeleton(const TrackerFrame& frame) {
-  const PoseWithOrientations& skeleton = m_pLbs->Skeleton();
+  const PoseWithOrientations& skeleton = m_pLearnedSearch->Skeleton();
   m_chosenPose.emplace().pose = skeleton.pose;
   m_output.Publish(skeleton.pose);
   m_user.com = skeleton.GetTorso().position;
@@ -22,11 +22,11 @@ void FeatureExtractor::TakeLbsSkeleton(const TrackerFrame& frame) {
 }
 
 void FeatureExtractor::DecideHumanFromLbs(const TrackerFrame& frame) {
-  switch (m_pLbs->DecideHuman(frame.id)) {
+  switch (m_pLearnedSearch->DecideHuman(frame.id)) {
     case LearnedSearchStage::Verdict::None:
       break;
     case LearnedSearchStage::Verdict::Person:
-      m_pLbs->Accept();
+      m_pLearnedSearch->Accept();
       m_output.ResetToRestPose(frame.body, {0, 0, 0});
       EndCalibration(true);
       break;
@@ -40,26 +40,27 @@ void FeatureExtractor::DecideHumanFromLbs(const TrackerFrame& frame) {
 
 // The body follows the search's estimate until a torso model has been made to fit it.
 void FeatureExtractor::MeasureFromLbsSkeleton(const TrackerFrame& frame) {
-  if (!m_pLbs->HasResult()) return;
+  if (!m_pLearnedSearch->HasResult()) return;
   FinishCalibration();
   if (!m_calibrationData.valid && !m_calibrationData.torsoModel.valid)
-    m_pLbs->MeasureBody(frame, m_calibrationData.body);
+    m_pLearnedSearch->MeasureBody(frame, m_calibrationData.body);
 }
 
 void FeatureExtractor::FinishCalibration() {
   const bool isDue =
       m_settings.lbs.BuildTorsoModelEveryFrame || (IsBeingMeasured() && !m_calibrationState.bodyMeasured);
-  if (!isDue || !m_pLbs->IsBodyKnown()) return;
+  if (!isDue || !m_pLearnedSearch->IsBodyKnown()) return;
   if (m_settings.calibrationControl.computePoseBeforeCalibration) UseDefaultTorsoModel();
   m_calibrationState.bodyMeasured = true;
 }
 
 // Prepares the hand-over: a torso model along the skeleton, and limb trackers that will start from its limbs.
 void FeatureExtractor::RunLbs(const TrackerFrame& frame) {
-  if (m_pLbs->IsTorsoModelDue(frame, m_calibrationState, m_calibrationData)) {
-    m_candidates.parts.heads.push_back(m_pLbs->Head(frame));
-    m_candidates.fittedTorso = m_torsoModelJob.UpdateFromSkeleton(
-        frame, {m_pLbs->Skeleton(), frame.body}, m_torsoDetector.Result(), m_calibrationState, m_calibrationData);
+  if (m_pLearnedSearch->IsTorsoModelDue(frame, m_calibrationState, m_calibrationData)) {
+    m_candidates.parts.heads.push_back(m_pLearnedSearch->Head(frame));
+    m_candidates.fittedTorso =
+        m_torsoModelJob.UpdateFromSkeleton(frame, {m_pLearnedSearch->Skeleton(), frame.body}, m_torsoDetector.Result(),
+                                           m_calibrationState, m_calibrationData);
     if (m_candidates.fittedTorso) m_output.SetBoneLengths(frame.body);
   }
   m_armTracker.StartSides(frame.body);
@@ -73,8 +74,8 @@ void FeatureExtractor::HandOverFromLbs() {
 }
 
 void FeatureExtractor::FinishFrameLbsMode(const TrackerFrame& frame) {
-  const LbsFrameState state{frame.user.HasPixels(), m_pLbs->HasResult(), m_pLbs->IsAccepted()};
+  const LbsFrameState state{frame.user.HasPixels(), m_pLearnedSearch->HasResult(), m_pLearnedSearch->IsAccepted()};
   m_output.FinishFrameLbsMode(state, ChosenSkeleton(), frame.body, ModuleOutputSettings());
-  const bool recentOutputValid = m_pLbs->ValidateOutput(frame, m_output.OutputPose());
+  const bool recentOutputValid = m_pLearnedSearch->ValidateOutput(frame, m_output.OutputPose());
   m_output.ValidateFrameOutput(ChosenSkeleton(), recentOutputValid);
 }

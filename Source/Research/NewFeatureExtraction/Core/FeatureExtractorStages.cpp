@@ -26,7 +26,7 @@ void FeatureExtractor::RunStages(const TrackerFrame& frame) {
   m_candidates.Clear();
   UpdateBodyMeasurement(frame);
   if (!frame.user.HasPixels()) {
-    // When he shows again he may stand anywhere and face any way.
+    // When he shows again he may stand anywhere and face in any direction.
     if (m_chosenPose) ResetTracking();
   } else if (IsTrackingGateOpen()) {
     Preprocess(frame);
@@ -50,17 +50,17 @@ bool FeatureExtractor::CanChoosePose() const {
          (m_calibrationData.valid || m_settings.calibrationControl.computePoseBeforeCalibration);
 }
 
-// What the silhouette tells by itself.
+// Finds what the silhouette tells by itself.
 void FeatureExtractor::Preprocess(const TrackerFrame& frame) {
   m_handFilter.Update(frame);
   m_medialAxis.Update(frame);
   if (m_bLbsMode && (!m_bChosenInLbsMode || m_settings.lbs.BuildTorsoModelEveryFrame))
-    m_torsoDetector.DetectFromSkeleton(frame, m_handFilter.Result(), m_pLbs->Skeleton());
+    m_torsoDetector.DetectFromSkeleton(frame, m_handFilter.Result(), m_pLearnedSearch->Skeleton());
   else
     m_torsoDetector.DetectFromSilhouette(frame, m_handFilter.Result());
 }
 
-// What follows from the pose of the frame before.
+// Finds what follows from the pose of the frame before.
 void FeatureExtractor::RunTracking(const TrackerFrame& frame) {
   const TorsoModel& torsoModel = m_calibrationData.torsoModel;
   m_motionModel.Predict(frame.timestamp);
@@ -95,7 +95,7 @@ void FeatureExtractor::DetectBodyParts(const TrackerFrame& frame) {
 void FeatureExtractor::ChoosePose(const TrackerFrame& frame) {
   const TorsoModel& torsoModel = m_calibrationData.torsoModel;
   const BodyLabels& labels = m_bodySegmentation.Labels();
-  const Frame3D* learnedTorso = m_bLbsMode ? &m_pLbs->Skeleton().pose.torso : nullptr;
+  const Frame3D* learnedTorso = m_bLbsMode ? &m_pLearnedSearch->Skeleton().pose.torso : nullptr;
   auto& [parts, trackedHead, fittedTorso] = m_candidates;
   m_torsoFitting.FitTorso(
       {frame, torsoModel, m_torsoDetector.Result(), m_handFilter.Result(), labels, parts, trackedHead, m_headVisibility,
@@ -116,7 +116,7 @@ void FeatureExtractor::ChoosePose(const TrackerFrame& frame) {
   if (m_bLbsMode) HandOverFromLbs();
 }
 
-// Also without a pose: the skeletons then lose their confidence.
+// Runs also without a pose: the skeletons then lose their confidence.
 void FeatureExtractor::FinishFrame(const TrackerFrame& frame) {
   if (m_chosenPose) m_headVisibility.CheckHeadReacquired(*m_chosenPose, frame.body);
   if (m_bLbsMode) return FinishFrameLbsMode(frame);

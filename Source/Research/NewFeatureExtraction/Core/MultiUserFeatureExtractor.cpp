@@ -1,7 +1,5 @@
 #include "Research/NewFeatureExtraction/Core/MultiUserFeatureExtractor.h"
 
-#include <algorithm>
-
 #include "Research/NewFeatureExtraction/Silhouette/DistanceFromEdges.h"
 #include "SceneAnalysis/SceneAnalyzer.h"
 #include "SensorUtilities/Reports/SensorError.h"

@@ -21,23 +21,25 @@ public:
   // Works at the resolution of the analyzer's labels. Throws SensorError when the frame store cannot serve the depth
   // node or the data directory lacks the joint limits.
   void Init(const xn::DepthGenerator& depth, SceneAnalyzer& sceneAnalyzer, const std::string& dataDirectory);
-  // Before the first user is added.
+  // To be called before the first user is added, and before InitLbs.
   void LoadConfig(const std::string& iniPath);
-  // Likewise. Loads the learned search if the settings ask for it and its files are sound.
+  // To be called before the first user is added. Loads the learned search if the settings ask for it and its files are
+  // sound.
   void InitLbs();
   bool HasLbs() const { return m_shared.lbsModel != nullptr; }
 
   FeatureExtractorEvents& Events() { return m_shared.events; }
-  // For a new analyzer with the same settings.
+  // Goes on with a new analyzer, which must have the same settings.
   void SetSceneAnalyzer(SceneAnalyzer& sceneAnalyzer) { m_shared.sceneAnalyzer = &sceneAnalyzer; }
 
-  // For evaluation. The users who are added from now on load the motion capture that this INI file names.
+  // These two are for evaluation. Users who are added from now on load the motion capture that this INI file names.
   void SetGroundTruthName(const std::string& iniPath) { m_strGroundTruthName = iniPath; }
   // The body labels of this user, 0 for nobody, are recorded in the data directory. There is one pair of files: each
   // new tracker of the id writes them anew.
   void SetRecordedUser(XnUserID id);
 
-  // Between frames. The ids are those of the scene's users. A tracker that the id has is replaced.
+  // Users are added and removed between frames. The ids are those of the scene's users. If the id has a tracker
+  // already, that is replaced.
   FeatureExtractor& AddUser(XnUserID id);
   bool RemoveUser(XnUserID id);
   void RemoveAllUsers();

@@ -17,9 +17,9 @@ namespace {
 constexpr XnUserID User = 1;
 
 // The trackers on a man who walks in and holds the calibration pose, with their data in the current folder.
-class EvaluationTest : public testing::Test {
+class TrackerRecordsTest : public testing::Test {
 protected:
-  EvaluationTest() {
+  TrackerRecordsTest() {
     scene.camera.columns = 320;
     scene.camera.rows = 240;
     scene.sensor.noise = 0.5f;
@@ -30,7 +30,7 @@ protected:
       std::filesystem::copy(ULV_CONFIG_DIR "/" + name, name);
   }
 
-  // Up to the frame in which the man has arrived; he has no tracker yet.
+  // Runs up to the frame in which the man has arrived; he has no tracker yet.
   void Start(const std::string& settings) {
     camera.Feed(++frameId, scene.Render(0).depth);
     ASSERT_TRUE(analyzer.Init(camera.Node(), {}));
@@ -74,7 +74,7 @@ protected:
   MultiUserFeatureExtractor trackers;
 };
 
-TEST_F(EvaluationTest, ACalibrationIsSetBesideTheTrueBodyOnceAndGoesOn) {
+TEST_F(TrackerRecordsTest, ACalibrationIsSetBesideTheTrueBodyOnceAndGoesOn) {
   WriteTruth(arrival + 60);
   Start(CompareMode);
   FeatureExtractor& tracker = trackers.AddUser(User);
@@ -99,7 +99,7 @@ TEST_F(EvaluationTest, ACalibrationIsSetBesideTheTrueBodyOnceAndGoesOn) {
                                             trueLength(XN_SKEL_LEFT_ELBOW, XN_SKEL_LEFT_HAND)));
 }
 
-TEST_F(EvaluationTest, HeightsThatStillDisagreeWhenTheTruthEndsAreNoCalibration) {
+TEST_F(TrackerRecordsTest, HeightsThatStillDisagreeWhenTheTruthEndsAreNoCalibration) {
   const int end = arrival + 40;
   WriteTruth(end - 1);
   Start(CompareMode);
@@ -114,7 +114,7 @@ TEST_F(EvaluationTest, HeightsThatStillDisagreeWhenTheTruthEndsAreNoCalibration)
   EXPECT_EQ(Comparison(), "\n No calibration found, current frame=" + frame + ", m_maxFrame=" + frame);
 }
 
-TEST_F(EvaluationTest, AUserWhoIsNeverMeasuredGetsHisLineWhenHeGoes) {
+TEST_F(TrackerRecordsTest, AUserWhoIsNeverMeasuredGetsHisLineWhenHeGoes) {
   arrival = 0;
   Start(CompareMode);
   trackers.AddUser(User);
@@ -123,7 +123,7 @@ TEST_F(EvaluationTest, AUserWhoIsNeverMeasuredGetsHisLineWhenHeGoes) {
   EXPECT_THAT(Comparison(), testing::MatchesRegex("\n -1 -1 0 0 0 0 200 0 200 [0-9]+ 0"));
 }
 
-TEST_F(EvaluationTest, NewUsersLoadTheMotionCaptureAndNothingIsWrittenUnasked) {
+TEST_F(TrackerRecordsTest, NewUsersLoadTheMotionCaptureAndNothingIsWrittenUnasked) {
   arrival = 0;
   Start("");
   folder.Write("walk.txt", "TimeStamp FrameNumber\n0.5 1\n");
@@ -135,7 +135,7 @@ TEST_F(EvaluationTest, NewUsersLoadTheMotionCaptureAndNothingIsWrittenUnasked) {
   EXPECT_FALSE(std::filesystem::exists("calibrationOutput.txt"));
 }
 
-TEST_F(EvaluationTest, TheBodyLabelsOfOneUserAreRecorded) {
+TEST_F(TrackerRecordsTest, TheBodyLabelsOfOneUserAreRecorded) {
   // Each file's last frame, which must show a head.
   const auto lastFrames = [] {
     std::vector<int> frames;

@@ -1,12 +1,11 @@
 #include "Research/NewFeatureExtraction/Core/UserStatistics.h"
 
-#include <algorithm>
-
 #include "SensorUtilities/Geometry/FixedPoint.h"
 #include "SensorUtilities/Maps/LabelledColumns.h"
 
 namespace {
 
+// What one pass over the labels gathers of one user. The sums are millimetres of the world.
 struct PixelSums {
   int count = 0;
   int64_t x = 0, y = 0, z = 0;
@@ -18,14 +17,15 @@ Rect2D WholePicture(int resolution) {
   return Rect2D::Whole(ResolutionWidths[resolution], ResolutionHeights[resolution]);
 }
 
+// Fills in the boxes of all other levels from the measured one's.
 void PropagateLevelBounds(std::array<Rect2D, ResolutionCount>& bounds, int measured, int highest) {
-  for (int l = measured + 1; l <= highest; ++l) {
-    const Rect2D& b = bounds[l - 1];
-    bounds[l] = Rect2D{2 * b.minX, 2 * b.minY, 2 * b.maxX + 1, 2 * b.maxY + 1}.ClippedTo(WholePicture(l));
+  for (int level = measured + 1; level <= highest; ++level) {
+    const auto [minX, minY, maxX, maxY] = bounds[level - 1];
+    bounds[level] = Rect2D{2 * minX, 2 * minY, 2 * maxX + 1, 2 * maxY + 1}.ClippedTo(WholePicture(level));
   }
-  for (int l = measured - 1; l >= QQQVGA; --l) {
-    const Rect2D& b = bounds[l + 1];
-    bounds[l] = Rect2D{b.minX / 2, b.minY / 2, (b.maxX + 1) / 2, (b.maxY + 1) / 2}.ClippedTo(WholePicture(l));
+  for (int level = measured - 1; level >= QQQVGA; --level) {
+    const auto [minX, minY, maxX, maxY] = bounds[level + 1];
+    bounds[level] = Rect2D{minX / 2, minY / 2, (maxX + 1) / 2, (maxY + 1) / 2}.ClippedTo(WholePicture(level));
   }
 }
 
@@ -35,9 +35,9 @@ UserInfo Summarize(int id, const PixelSums& sums, int workLevel, int fullLevel) 
   if (sums.count == 0) return user;
   const auto toFloat = [](int64_t value) { return static_cast<float>(value); };
   user.com = XnPoint3D{toFloat(sums.x), toFloat(sums.y), toFloat(sums.z)} * (1 / toFloat(sums.count));
-  const Box3D<int>& b = sums.world;
-  user.boundsRW = {toFloat(b.minX), toFloat(b.minY), toFloat(b.minZ),
-                   toFloat(b.maxX), toFloat(b.maxY), toFloat(b.maxZ)};
+  const Box3D<int>& box = sums.world;
+  user.boundsRW = {toFloat(box.minX), toFloat(box.minY), toFloat(box.minZ),
+                   toFloat(box.maxX), toFloat(box.maxY), toFloat(box.maxZ)};
   user.boundsPix[workLevel] = sums.pixels;
   PropagateLevelBounds(user.boundsPix, workLevel, fullLevel);
   return user;
@@ -53,12 +53,14 @@ void UserStatistics::Update(const MultiResContainer& levels, int workLevel, cons
     for (int x = columns.begin; x < columns.end; ++x) {
       const int id = level.labels(x, y);
       if (id == 0 || id >= UserIdCount || !present[id]) continue;
-      const Vector3DFP p = level.converter->PixelToWorldRounded(x, y, level.depth(x, y));
+      const Vector3DFP point = level.converter->PixelToWorldRounded(x, y, level.depth(x, y));
       PixelSums& user = sums[id];
       ++user.count;
-      user.x += p.X, user.y += p.Y, user.z += p.Z;
+      user.x += point.X;
+      user.y += point.Y;
+      user.z += point.Z;
       user.pixels.Add(x, y);
-      user.world.Add(p.X, p.Y, p.Z);
+      user.world.Add(point.X, point.Y, point.Z);
     }
   }
   for (int id = 0; id < UserIdCount; ++id)
