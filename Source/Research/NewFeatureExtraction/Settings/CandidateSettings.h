@@ -22,7 +22,7 @@ struct CandidateSettings {
   float headCandidateSameCandidateDistanceThreshold = 100;
   float handCandidateSameCandidateDistanceThreshold = 150;
   float footCandidateSameCandidateDistanceThreshold = 150;
-  bool allowSimilarCandidates = false;               // keep detected ones all the same
+  bool allowSimilarCandidates = false;               // keep detected ones that are so near all the same
   bool allowSimilarCandidatesToTrackedOnes = false;  // keep a detected one beside a tracked one
 
   // Limbs.
@@ -33,8 +33,8 @@ struct CandidateSettings {
   bool useHipJointLimits = true;          // refuse legs that no hip allows
 
   // Whole poses.
-  float lowerArmOverlapThresholdRW = 150;  // two lower arms nearer than this are the same one
-  float lowerLegOverlapThresholdRW = 150;  // the same for lower legs
+  float lowerArmOverlapThresholdRW = 150;  // two lower arms nearer than this are one arm
+  float lowerLegOverlapThresholdRW = 150;  // two lower legs nearer than this are one leg
   int32_t crossedLegsMethod = 2;           // 2: the thighs cross in the torso's plane; else by the order of the knees
   bool forceCrossedLegs = false;           // only poses with crossed legs
 

@@ -112,7 +112,7 @@ TEST(FeatureExtractorSettingsTest, ValuesThatWouldBreakAStageLeaveTheDefault) {
     EXPECT_EQ(Values(ReadFrom(text)), Values({})) << text;
 }
 
-TEST(FeatureExtractorSettingsTest, ALineIsLongerThanTheWayFromItsEnd) {
+TEST(FeatureExtractorSettingsTest, ALineReachesBeyondThePlaceWhereItsWidthIsMeasured) {
   EXPECT_EQ(ReadFrom("[MedialAxis]\nExtremesPixelsFromEdge=9").medialAxis.extremesMinPixelCount, 10);
 }
 

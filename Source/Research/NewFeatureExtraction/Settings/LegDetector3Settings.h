@@ -1,6 +1,6 @@
 #pragma once
 
-// Section "LegDetector3".
+// Section "LegDetector3": legs along the user's outline.
 struct LegDetector3Settings {
   bool addDetectedLegOnlyIfNotTracked = false;  // leave a side alone whose leg is tracked
 

@@ -9,7 +9,7 @@ struct ResolutionSettings {
   // Labels exist only up to the working level. The body part detector may look one level further.
   void LimitTo(int workLevel);
 
-  int32_t handFilterRes = QQVGA;  // also that of the medial axis and the torso stages
+  int32_t handFilterRes = QQVGA;  // the medial axis and the torso stages use this one too
   int32_t bodySegmentationRes = QQQVGA;
   int32_t bodySegmentationUpscaledRes = QQVGA;
   int32_t bodyPartDetectorRes = QVGA;

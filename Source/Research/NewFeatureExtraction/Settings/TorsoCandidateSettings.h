@@ -8,9 +8,9 @@ struct TorsoCandidateSettings {
   bool addSampledTorsoCandidates = false;        // without the fit, still prepare its samples; offers nothing
   bool alwaysUseTorsoDetectorCandidate = false;  // offer the detector's rough torso even when there are others
   bool backfacingTorsoFix = true;                // also offer a torso that faces away turned round
-  bool upsidedownTorsoFix = true;                // and one that stands on its head
-  IcpType icpTypeStep1 = IcpType::FreeBend;      // of the first or only step of a fit
-  IcpType icpTypeStep2 = IcpType::FreeTwist;     // of the second step
+  bool upsidedownTorsoFix = true;                // also offer one that stands on its head turned round
+  IcpType icpTypeStep1 = IcpType::FreeBend;      // which movements the first or only step of a fit may make
+  IcpType icpTypeStep2 = IcpType::FreeTwist;     // which ones the second step may make
   float minLegalHandHeadDistanceRW = 160;        // a tracked head nearer to a tracked hand is trusted less
 
   // Without effect.

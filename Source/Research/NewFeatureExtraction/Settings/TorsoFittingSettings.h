@@ -8,7 +8,7 @@
 struct TorsoFittingSettings {
   // The depth samples.
   int32_t DepthMapSampleDownscale = 2;     // the grid step of the first step's samples
-  int32_t DepthMapSampleDownscale2 = 1;    // and of the second step's
+  int32_t DepthMapSampleDownscale2 = 1;    // the grid step of the second step's samples
   bool UseTorsoMaskForFitting = true;      // take them only from the fitting mask
   bool RemoveNarrowPixelsFromMask = true;  // the mask starts as the torso detector's, not as all the user's pixels
   bool RemoveHeadFromMask = true;          // clear a sphere round the head
@@ -29,14 +29,14 @@ struct TorsoFittingSettings {
   bool AddPointCorrespondenceFromModelPointsOutsideSilhouette = true;  // of points beside the user
   bool UseDepthMapNormalsForPointsInside = true;                       // samples inside the model go by their normal
   bool approximateNormalValidationForPointsInside = false;  // without normals: drop those whose cell faces away
-  bool UseRayIntersectionForPointsInside = true;            // and meet the surface along a ray
+  bool UseRayIntersectionForPointsInside = true;            // samples inside the model meet its surface along a ray
   bool applyRayIntersectionThreshold = true;                // drop those deeper than half the model
   int32_t TorsoModelPointSamplesNumVerticalDivisions = 10;  // the model's own points, along the torso
-  int32_t TorsoModelPointSamplesNumAngleDivisions = 10;     // and round it
+  int32_t TorsoModelPointSamplesNumAngleDivisions = 10;     // the model's own points, round the torso
 
   // Constraints.
   bool UseElbowConstraints = true;                     // the shoulders stay within reach of tracked elbows
-  bool ElbowConstraintFixedLength = false;             // at exactly the upper arm's length
+  bool ElbowConstraintFixedLength = false;             // that reach is exactly the upper arm's length
   bool UseHeadConstraint = true;                       // the neck stays within reach of the head
   bool ConstrainTorsoToContainApproximateCOM = false;  // the detector's position stays inside the model
 
