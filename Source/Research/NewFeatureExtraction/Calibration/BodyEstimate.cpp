@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr float FirstSpreadMm = 200;
-constexpr float ConvergedSpreadMm = 30;
+constexpr float FirstSpreadMm = 200;     // frames that agree less than this give no estimate
+constexpr float ConvergedSpreadMm = 30;  // and a height is accepted below this
 
 // The value that is nearest to the others, when no distance counts for more than the spread.
 float CenterOf(std::span<const float> values, float spread) {
@@ -45,7 +45,8 @@ bool BodyEstimate::HasConverged(float pixelSizeMm) const {
   return m_body.heightStd < (m_bMostlyFromShoulderWidths ? 2 * tolerance : tolerance);
 }
 
-// The spread is that of the narrowest range that holds half of the frames and two more.
+// The mean of the values that most frames agree on, if they agree better than "spread". Their own spread is the
+// narrowest range that holds half of the frames and two more.
 std::optional<BodyEstimate::Cluster> BodyEstimate::FindNarrowerCluster(float CalibrationFrameRecord::*measure,
                                                                        float spread) const {
   BoundedList<float, MaxHistoryLength> values;

@@ -24,7 +24,7 @@ public:
   void AddFrame(const CalibrationFrameRecord& record) { m_history.Push(record); }
   void Update(uint32_t frameId);
 
-  // There has been a height for a whole history's length.
+  // Whether there has been a height for a whole history's length.
   bool IsMature(uint32_t frameId) const;
   bool HasConverged(float pixelSizeMm) const;
 
@@ -35,10 +35,11 @@ public:
 private:
   using MeasurementHistory = CyclicHistory<CalibrationFrameRecord, MaxHistoryLength>;
 
+  // What most of the last frames agree on.
   struct Cluster {
     float mean;
     float spread;
-    int valueCount;  // of all the frames that measured something
+    int valueCount;  // how many frames measured something, in the cluster or not
   };
 
   std::optional<Cluster> FindNarrowerCluster(float CalibrationFrameRecord::*measure, float spread) const;

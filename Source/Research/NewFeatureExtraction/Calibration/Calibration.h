@@ -17,6 +17,7 @@
 // Recognises the calibration pose in a user's contours, and measures his height and his shoulders while he holds it.
 class Calibration {
 public:
+  // What one frame has shown.
   struct Result {
     uint32_t failureBits = 0;  // of CalibrationFailure
     UpperBody::Method method = UpperBody::Method::None;
@@ -63,7 +64,7 @@ private:
   bool m_bMeasurementAccepted = false;
   CalibrationPose m_pose;
   std::unique_ptr<GroundTruthComparison> m_pComparison;
-  int64_t m_nFirstPoseFrame = GroundTruthComparison::NoFrame;  // for that
+  int64_t m_nFirstPoseFrame = GroundTruthComparison::NoFrame;  // for the comparison
 
   // Storage of the steps.
   LimbPairs m_limbPairs;

@@ -17,6 +17,7 @@ constexpr int32_t MaxGridDistanceMm = 46340;  // its square just fits into 32 bi
 constexpr float MaxTorsoSizeMm = MaxGridDistanceMm;
 constexpr float AnyNumber = std::numeric_limits<float>::max();
 
+// A size of the body in the order of the blob, with the bounds that a sound one keeps.
 struct BodyField {
   float BodyParameters::*value;
   float lowest = BodyParameters::MinSizeMm;
@@ -94,7 +95,7 @@ public:
   }
   float ReadSize() { return ReadWithin(-MaxTorsoSizeMm, MaxTorsoSizeMm); }
   XnPoint3D ReadPoint() { return {ReadSize(), ReadSize(), ReadSize()}; }
-  // Of things that follow with three words each.
+  // The count of things that follow with three words each.
   int ReadCountOfTriples() {
     const int32_t count = Read<int32_t>();
     return RequireWords(int64_t{3} * count) ? count : 0;
@@ -115,7 +116,8 @@ void WriteSurface(const ImplicitSurface& surface, BlobWriter& blob) {
 
 void ReadSurface(BlobReader& blob, ImplicitSurface& surface) {
   blob.Expect(Version);
-  const XnPoint3D lower = blob.ReadPoint(), upper = blob.ReadPoint();
+  const XnPoint3D lower = blob.ReadPoint();
+  const XnPoint3D upper = blob.ReadPoint();
   const Box3D<float> box{lower.X, lower.Y, lower.Z, upper.X, upper.Y, upper.Z};
   const auto counts = blob.Read<Vector3DFP>();
   blob.Read<std::array<Vector3DFP, 2>>();  // the look-up's factors, which are safer derived than believed
@@ -146,7 +148,8 @@ void WriteTorso(const TorsoModel& torso, BlobWriter& blob) {
 
 void ReadTorso(BlobReader& blob, TorsoModel& torso) {
   blob.Expect(Version);
-  const float bottom = blob.ReadSize(), top = blob.ReadSize();
+  const float bottom = blob.ReadSize();
+  const float top = blob.ReadSize();
   const int32_t sliceCount = blob.ReadCountOfTriples();
   torso.SetSliceCount(sliceCount, bottom, top);
   for (float TorsoSlice::*radius : SliceRadii) {

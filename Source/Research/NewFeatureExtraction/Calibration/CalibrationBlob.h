@@ -9,7 +9,7 @@
 // A calibration as the bytes in which applications store it: the body, the torso's slices and points, and its distance
 // grid, in little-endian words of 32 bits.
 
-// None unless the calibration and its torso model are valid.
+// Returns none unless the calibration and its torso model are valid.
 std::optional<std::string> WriteCalibrationBlob(const CalibrationData& calibration);
 
 // A valid calibration, or none when the bytes are too few or hold something that no body has. What follows the blob is

@@ -28,14 +28,14 @@ Pose WithArms(const Simulation::Limb& arm) {
   return pose;
 }
 
-// As it is when either was made from the other.
+// Whether the shoulders have their usual share of the height, as when either was made from the other.
 bool HasUsualShoulders(const BodyParameters& body) {
   return std::abs(body.shoulderWidth - BodyProportions::ShoulderWidth * body.height) < 0.01f;
 }
 
 // One person in front of the camera, who holds a pose.
-struct Sitting {
-  explicit Sitting(Person person, const Pose& pose = Psi()) : test(person.Take(pose, 100)) {
+struct PosingPerson {
+  explicit PosingPerson(Person person, const Pose& pose = Psi()) : test(person.Take(pose, 100)) {
     test.scene.sensor.noise = 0.5f;
   }
 
@@ -81,21 +81,21 @@ TEST(CalibrationTest, MeasuresPeopleWhoHoldThePose) {
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
-    Sitting sitting(c.person);
-    sitting.knowsFloor = c.knowsFloor;
-    sitting.test.scene.camera.pitch = c.pitch;
+    PosingPerson user(c.person);
+    user.knowsFloor = c.knowsFloor;
+    user.test.scene.camera.pitch = c.pitch;
     Calibration calibration(c.settings, 0);
-    ASSERT_TRUE(sitting.Calibrate(calibration));
-    EXPECT_EQ(sitting.frames, 11);  // five for an estimate, and six more
+    ASSERT_TRUE(user.Calibrate(calibration));
+    EXPECT_EQ(user.frames, 11);  // five for an estimate, and six more
 
-    const Calibration::Result result = sitting.Measure(calibration);
+    const Calibration::Result result = user.Measure(calibration);
     EXPECT_EQ(result.failureBits, 0u);
     EXPECT_EQ(result.method, Method::Arms);
     EXPECT_TRUE(calibration.Pose().IsHeldIn(12, true));
     EXPECT_FALSE(calibration.Pose().IsHeldIn(13, true));
     EXPECT_FALSE(HasUsualShoulders(calibration.Estimate()));
     EXPECT_NEAR(calibration.Estimate().height, c.person.Height(), 40);
-    EXPECT_NEAR(calibration.Estimate().shoulderWidth, sitting.test.body.shoulderWidth, 35);
+    EXPECT_NEAR(calibration.Estimate().shoulderWidth, user.test.body.shoulderWidth, 35);
   }
 }
 
@@ -117,23 +117,23 @@ TEST(CalibrationTest, TellsWhatIsWrongWithOtherPoses) {
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
-    Sitting sitting(Person(0, 3500), c.pose);
+    PosingPerson user(Person(0, 3500), c.pose);
     Calibration calibration({}, 0);
-    EXPECT_EQ(sitting.Measure(calibration).failureBits, c.failure);
+    EXPECT_EQ(user.Measure(calibration).failureBits, c.failure);
     EXPECT_EQ(calibration.Pose().IsInCalibrationPose, c.lenient);
     EXPECT_FALSE(calibration.Pose().IsInUserSelectionPose);
   }
 }
 
 TEST(CalibrationTest, FindsTheShouldersFromTheHeadWhenTheUpperArmsAreHidden) {
-  Sitting sitting(Person(0, 3000));
+  PosingPerson user(Person(0, 3000));
   for (const float x : {-200.0f, 200.0f})
-    sitting.test.scene.boxes.push_back({.x = x, .z = 2500, .width = 120, .height = 1500, .depth = 20});
+    user.test.scene.boxes.push_back({.x = x, .z = 2500, .width = 120, .height = 1500, .depth = 20});
   Calibration calibration({}, 0);
-  EXPECT_EQ(sitting.Measure(calibration).method, Method::ArmsAndHead);
-  ASSERT_TRUE(sitting.Calibrate(calibration));
+  EXPECT_EQ(user.Measure(calibration).method, Method::ArmsAndHead);
+  ASSERT_TRUE(user.Calibrate(calibration));
   EXPECT_NEAR(calibration.Estimate().height, 1750, 40);
-  EXPECT_NEAR(calibration.Estimate().shoulderWidth, sitting.test.body.shoulderWidth, 50);
+  EXPECT_NEAR(calibration.Estimate().shoulderWidth, user.test.body.shoulderWidth, 50);
 }
 
 TEST(CalibrationTest, AUserWhoIsCutByTheFrameIsMeasuredByHisShoulders) {
@@ -145,31 +145,31 @@ TEST(CalibrationTest, AUserWhoIsCutByTheFrameIsMeasuredByHisShoulders) {
   const Case cases[] = {{"at the top", 800, 2700, true}, {"at the knees, without a floor", 1400, 2200, false}};
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);
-    Sitting sitting(Person(0, c.z));
-    sitting.test.scene.camera.height = c.cameraHeight;
-    sitting.knowsFloor = c.knowsFloor;
+    PosingPerson user(Person(0, c.z));
+    user.test.scene.camera.height = c.cameraHeight;
+    user.knowsFloor = c.knowsFloor;
     Calibration calibration({}, 0);
-    ASSERT_TRUE(sitting.Calibrate(calibration));
-    EXPECT_EQ(sitting.graph.Result().cutAtTop, c.knowsFloor);
+    ASSERT_TRUE(user.Calibrate(calibration));
+    EXPECT_EQ(user.graph.Result().cutAtTop, c.knowsFloor);
     EXPECT_EQ(HasUsualShoulders(calibration.Estimate()), !c.knowsFloor);
     EXPECT_NEAR(calibration.Estimate().height, 1750, 70);
   }
 }
 
 TEST(CalibrationTest, AHeightThatDoesNotGoWithTheShouldersIsReplaced) {
-  Sitting sitting(Person(0, 3000));
-  sitting.knowsFloor = false;
-  sitting.test.scene.boxes.push_back({.x = 0, .z = 2500, .width = 1500, .height = 600, .depth = 100});
+  PosingPerson user(Person(0, 3000));
+  user.knowsFloor = false;
+  user.test.scene.boxes.push_back({.x = 0, .z = 2500, .width = 1500, .height = 600, .depth = 100});
   Calibration calibration({}, 0);
-  ASSERT_TRUE(sitting.Calibrate(calibration));
+  ASSERT_TRUE(user.Calibrate(calibration));
   EXPECT_TRUE(HasUsualShoulders(calibration.Estimate()));
   EXPECT_NEAR(calibration.Estimate().height, 1750, 70);
 }
 
 TEST(CalibrationTest, KeepsAnAcceptedBodyUntilItIsReset) {
   Calibration calibration({}, 0);
-  ASSERT_TRUE(Sitting(Person(0, 3000, 1750)).Calibrate(calibration));
-  Sitting second(Person(0, 3000, 1400));
+  ASSERT_TRUE(PosingPerson(Person(0, 3000, 1750)).Calibrate(calibration));
+  PosingPerson second(Person(0, 3000, 1400));
   for (int i = 0; i < 12; ++i)
     second.Measure(calibration);
   EXPECT_NEAR(calibration.Estimate().height, 1750, 40);
@@ -188,14 +188,14 @@ TEST(CalibrationTest, AGivenHeightGoesBeforeTheMeasuredAndTheConfiguredBody) {
   EXPECT_EQ(overridden, expected);
 
   Calibration calibration({}, 1650);
-  ASSERT_TRUE(Sitting(Person(0, 3000)).Calibrate(calibration));
+  ASSERT_TRUE(PosingPerson(Person(0, 3000)).Calibrate(calibration));
   calibration.FinalizeMeasuredBody("", measured);
   EXPECT_EQ(measured, expected);
 }
 
 TEST(CalibrationTest, WritesTheBodyBesideTheRecordingOnlyWhileTheLogIsOpen) {
   Calibration calibration({}, 1600);
-  ASSERT_TRUE(Sitting(Person(0, 3000)).Calibrate(calibration));
+  ASSERT_TRUE(PosingPerson(Person(0, 3000)).Calibrate(calibration));
   const TestFile log("");
   const std::string bodyFile = log.Path() + ".calib";
   const auto contents = [](const std::string& path) {

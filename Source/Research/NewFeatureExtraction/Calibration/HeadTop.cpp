@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr float ArmMarginMm = 150;
-constexpr float MaxHeadOffsetMm = 100;
+constexpr float ArmMarginMm = 150;      // from the arms to the columns in which the head may be
+constexpr float MaxHeadOffsetMm = 100;  // sideways from the middle between the elbows
 
-// Half of the neck and the head, as a share of the way from elbow to elbow.
+// Half of the neck and the head, as a share of the distance from elbow to elbow.
 constexpr float MinHeadRise = 0.5f * (BodyProportions::AdultHeadHeight + BodyProportions::NeckHeight) /
                               (2 * BodyProportions::UpperArmLength + BodyProportions::ShoulderWidth);
 

@@ -12,13 +12,15 @@ public:
   HeadWindow(const MeasurementInput& input, const PerSide<RaisedArm>& arms, float shoulderHeight);
 
   bool IsEmpty() const { return m_nRightColumn <= m_nLeftColumn + 1; }
-  // Of the smoothed contours.
+  // The highest point of the smoothed contours in the window.
   std::optional<XnPoint3D> FindHighestPoint(const Contours& contours) const;
   bool IsInTheMiddle(const XnPoint3D& headTop) const;
 
 private:
-  int m_nLeftColumn;  // these two are outside
+  // The columns next to the window, which are not part of it.
+  int m_nLeftColumn;
   int m_nRightColumn;
+
   float m_fMinHeight;
   float m_fMiddleX;
 };

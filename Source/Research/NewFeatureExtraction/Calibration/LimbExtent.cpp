@@ -5,10 +5,10 @@
 
 namespace {
 
-constexpr float MaxOvershootMm = 200;  // of the contour beyond the edges
-constexpr float NearEndsSquaredMm = 100 * 100;
-constexpr float LoneEndSquaredMm = 1e8f;  // stands for the distance to an end that is not there
-constexpr int NearEndsWeight = 3;
+constexpr float MaxOvershootMm = 200;     // of the contour beyond the edges
+constexpr float NearEndsMm2 = 100 * 100;  // two walks that end within this distance, squared, have met
+constexpr float LoneEndMm2 = 1e8f;        // stands for the distance to an end that is not there
+constexpr int NearEndsWeight = 3;         // what it adds to a tip's weight that they have met
 constexpr float SquaredTubeRadiusInWidths = 1.5f;
 
 // The space in the image, shifts included, that a limb's contour must not leave.
@@ -87,7 +87,7 @@ struct LimbEnd {
 
   int CrossingCount() const { return first.onAxis + second.onAxis; }
   float SquaredGap() const {
-    return first.point && second.point ? SquaredDistance3(first.point->world, second.point->world) : LoneEndSquaredMm;
+    return first.point && second.point ? SquaredDistance3(first.point->world, second.point->world) : LoneEndMm2;
   }
   const ContourPoint& Tip() const {
     if (first.onAxis && second.onAxis) return first.position > second.position ? *first.point : *second.point;
@@ -113,6 +113,6 @@ void FindLimbExtent(const MeasurementInput& input, LimbPair& pair) {
                                                                  : low.SquaredGap() < high.SquaredGap();
   const LimbEnd& end = isLow ? low : high;
   if (end.CrossingCount() == 0) return;
-  const int weight = pair.strongEdgeCount + (end.SquaredGap() < NearEndsSquaredMm ? NearEndsWeight : 0);
+  const int weight = pair.strongEdgeCount + (end.SquaredGap() < NearEndsMm2 ? NearEndsWeight : 0);
   pair.SetTip({end.Tip().column, end.Tip().world, weight});
 }

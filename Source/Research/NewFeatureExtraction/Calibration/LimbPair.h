@@ -31,10 +31,10 @@ struct LimbPair {
 
   Line3D<float> axis;  // half-way between the edges, in the direction of the first, from the start of "outer"
   LimbSegment inner;   // the stretch of the axis that both edges cover
-  LimbSegment outer;   // that either covers
+  LimbSegment outer;   // the stretch that at least one of them covers
   float squaredWidth = 0;
 
-  // Where the contour crosses the axis.
+  // The places on the axis where the contour crosses it.
   float extentLow = std::numeric_limits<float>::lowest();
   float extentHigh = std::numeric_limits<float>::max();
 

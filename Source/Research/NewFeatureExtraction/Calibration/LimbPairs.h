@@ -21,6 +21,7 @@ private:
   int FindPartner(int segment, const Contours& contours) const;
   void PairMutualPartners(const Contours& contours);
 
+  // A segment on its search for the other edge of its limb.
   struct Suitor {
     int partner = ContourSegment::None;  // the best one on the work list
     bool paired = false;

@@ -10,8 +10,8 @@ constexpr int None = ContourSegment::None;
 constexpr float MinBendCosine = 0.5f;        // 60 degrees, between neighbours and to the axis
 constexpr float MinSteepness = 0.25881904f;  // 15 degrees off the horizontal, where the upper arm lies
 constexpr float MaxLimbLengthMm = 800;
-constexpr float FingertipMm = 30;  // the edges curve towards each other there
-constexpr float LevellingOvershoot = 0.2f;
+constexpr float FingertipMm = 30;           // the edges curve towards each other there
+constexpr float LevellingOvershoot = 0.2f;  // how far one edge may overtake the other, as a share of their difference
 
 // One edge of the limb, as a run of neighbouring segments that grows from the paired one.
 class LimbEdge {
@@ -35,7 +35,7 @@ public:
       m_nTipSegment = TowardsTip(m_nTipSegment);
   }
 
-  // As long as the end that it would get is allowed.
+  // Goes on as long as the end that the edge would get is allowed.
   void GrowTowardsBody(const auto& isAllowed) {
     for (int next = TowardsBody(m_nBodySegment); GoesOn(m_nBodySegment, next); next = TowardsBody(next)) {
       if (std::abs(Line(next).direction.Y) < MinSteepness || !isAllowed(BodyEndOf(next))) return;
@@ -55,7 +55,8 @@ public:
     }
   }
 
-  // In the contour's order, without those at the tip's end that lie at this position or beyond, unless all do.
+  // The edge's points in the contour's order, without those at the tip's end that lie at this position or beyond,
+  // unless all do.
   std::span<const ContourPoint> PointsBefore(float position, const Line3D<float>& towardsTip) const {
     const int first = m_contours.segments[m_bRunsToTip ? m_nBodySegment : m_nTipSegment].firstPoint;
     const int last = m_contours.segments[m_bRunsToTip ? m_nTipSegment : m_nBodySegment].lastPoint;
@@ -82,7 +83,7 @@ private:
 
   const Contours& m_contours;
   bool m_bRunsToTip;
-  XnVector3D m_axisDirection;  // the way that this edge runs
+  XnVector3D m_axisDirection;  // in the sense in which this edge runs
   int m_nBodySegment;
   int m_nTipSegment;
 };

@@ -11,7 +11,7 @@ struct MeasurementInput {
   const ShiftTables& tables;
 
   XnPoint3D Center() const { return ToFloat(contours.center); }
-  // At the depth of the centre.
+  // The size of a pixel at the depth of the center.
   float PixelSizeMm() const { return converter.PixelSize(converter.ClampDepth(contours.center.Z)); }
   float PixelsPerMm() const { return converter.PixelsPerMm(converter.ClampDepth(contours.center.Z)); }
 };

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Of an upper arm from the elbow to the shoulder: the tangents of -30 and of 60 degrees.
+// How an upper arm may rise from the elbow to the shoulder: the tangents of -30 and of 60 degrees.
 constexpr float MinUpperArmSlope = -0.57735027f;
 constexpr float MaxUpperArmSlope = 1.7320508f;
 
@@ -16,7 +16,7 @@ bool IsUpperArmSpread(const RaisedArm& arm, int side) {
   return direction.X > 0 && MinUpperArmSlope * direction.X < rise && rise < MaxUpperArmSlope * direction.X;
 }
 
-// Of a user who is cut at the top it is enough that something is there; his head's top stays unknown.
+// When the user is cut off at the top it is enough that something is there; his head's top stays unknown.
 bool FindHeadBetweenArms(const MeasurementInput& input, UpperBody& body) {
   const HeadWindow window(input, body.arms, body.shoulderCenter.Y);
   const std::optional<XnPoint3D> highest = window.FindHighestPoint(input.contours);

@@ -9,15 +9,15 @@ constexpr int MinTipWeight = 5;
 constexpr float MinForearmLengthMm = 100;
 constexpr float MaxForearmLengthMm = 700;
 constexpr float MaxForearmWidthMm = 200;
-constexpr float MinElbowOffsetMm = 100;  // sideways from the centre
+constexpr float MinElbowOffsetMm = 100;  // sideways from the center
 constexpr float MaxParallelCosine = 0.999f;
 
-// Shares of the forearm's length.
+// Lengths beside the elbow, as shares of the forearm's length.
 constexpr float MaxElbowGap = 0.25f;
 constexpr float MinUpperArmEdge = 0.7f / MaxForearmRatio;
 constexpr float MaxUpperArmEdge = 0.8f / MinForearmRatio;
 
-// Between the two arms.
+// By how much the two arms of one body may differ.
 constexpr float MaxElbowOffsetRatio = 2;
 constexpr float MaxLengthRatio = 1.33f;
 constexpr float MaxSquaredWidthRatio = 4;
@@ -32,7 +32,7 @@ bool MayBeForearm(const LimbPair& pair) {
          pair.squaredWidth <= MaxForearmWidthMm * MaxForearmWidthMm;
 }
 
-// The elbow lies on the pair's axis.
+// Makes an arm of the pair and its elbow, which lies on the pair's axis.
 std::optional<RaisedArm> AcceptElbow(const XnPoint3D& elbow, const MeasurementInput& input, LimbPair& pair) {
   const float length = Distance3(elbow, pair.tipPoint);
   if (std::abs(elbow.X - input.Center().X) < MinElbowOffsetMm || !IsForearmLength(length)) return std::nullopt;
@@ -60,8 +60,9 @@ std::optional<LimbSegment> CutToLength(const Contours& contours, const ContourSe
   return keepStart ? LimbSegment(line.start, end) : LimbSegment(end, line.end);
 }
 
-// The top of the upper arm: the first long segment from the forearm's inner edge towards the body. That is with the
-// contour for a left arm. Of a longer one, which may include the shoulder and the neck, only the beginning.
+// Finds the top of the upper arm: the first long segment from the forearm's inner edge towards the body, which lies in
+// the contour's direction for a left arm. A very long one may include the shoulder and the neck, so only its beginning
+// counts.
 std::optional<LimbSegment> FindUpperArmEdge(const MeasurementInput& input, const ContourSegment& innerEdge, bool isLeft,
                                             float forearmLength) {
   const auto towardsBody = [&](const ContourSegment& segment) { return isLeft ? segment.next : segment.previous; };
@@ -87,7 +88,7 @@ std::optional<float> CrossingOn(const Line3D<float>& line, const Line3D<float>& 
   return (line.Project(other.origin) + cosine * other.Project(line.origin)) / (1 - cosine * cosine);
 }
 
-// From the corner between the two edges along its bisector to the forearm's axis.
+// Goes from the corner between the two edges along its bisector to the forearm's axis.
 std::optional<float> ElbowPosition(const Line3D<float>& axis, const Line3D<float>& forearmEdge,
                                    const Line3D<float>& upperArmEdge) {
   const std::optional<float> onForearm = CrossingOn(forearmEdge, upperArmEdge);

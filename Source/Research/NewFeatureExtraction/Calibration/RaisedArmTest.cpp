@@ -9,7 +9,7 @@ namespace {
 constexpr float DepthMm = 2000;
 constexpr int PointsPerSegment = 20;
 
-// One open contour along these corners, seen from a centre at the origin.
+// One open contour along these corners, seen from a center at the origin.
 Contours Along(const std::vector<XnPoint3D>& corners) {
   Contours contours;
   contours.center = {0, 0, static_cast<int>(DepthMm)};
@@ -39,7 +39,7 @@ TEST(RaisedArmTest, TheElbowIsOnTheBisectorOfTheCornerWithTheUpperArm) {
       {"behind a short piece", {{-380, 370, DepthMm}, {-180, 370, DepthMm}}, 330},
       {"too short", {{-260, 400, DepthMm}}, std::nullopt},
       {"too far from the forearm", {{-330, 320, DepthMm}, {-130, 320, DepthMm}}, std::nullopt},
-      {"below the centre", {{-200, -10, DepthMm}}, std::nullopt},
+      {"below the center", {{-200, -10, DepthMm}}, std::nullopt},
   };
   const TestContourPicture picture;
   for (const Case& c : cases) {

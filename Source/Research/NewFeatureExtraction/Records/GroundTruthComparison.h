@@ -11,13 +11,14 @@
 // Sets what a calibration has measured of one user beside his true body. In its life it appends one line to
 // "calibrationOutput.txt" in the current folder:
 //
-//   the recording, the first frame in the pose, the frame, the user's centre (x y z),
+//   the recording, the first frame in the pose, the frame, the user's center (x y z),
 //   the shoulder width and its spread, the height and its spread, the length of the forearm,
 //   the true shoulder width and length of the forearm, or 0 when they are not known
 class GroundTruthComparison {
 public:
   static constexpr int64_t NoFrame = -1;
 
+  // What the calibration has found up to one frame.
   struct Measurement {
     int64_t firstPoseFrame = NoFrame;
     int64_t frame = NoFrame;
@@ -41,6 +42,7 @@ public:
   void GiveUpAfterLastFrame();
 
 private:
+  // The lengths that the true joints have in one frame.
   struct TrueBody {
     int frame;
     float shoulderWidth;

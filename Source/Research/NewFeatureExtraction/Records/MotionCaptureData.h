@@ -17,12 +17,13 @@ struct MotionCaptureSettings {
   std::string LastMarkerName;  // the columns behind this marker are not read
   Triple Translation{};
   double UnitsScale = 1000;
-  Triple XYZRotationRad{};
+  Triple XYZRotationRad{};  // about x, then y, then z
 
   // Row by row, the transpose of Rz * Ry * Rx.
   std::array<Triple, 3> Rotation() const;
 };
 
+// Three columns of the capture: where a point of the body is, or how a part of it is turned.
 struct MocapMarker {
   enum class Type { Position = 0, Rotation = 2 };  // the numbers are printed
 
@@ -32,6 +33,7 @@ struct MocapMarker {
   bool operator==(const MocapMarker&) const = default;
 };
 
+// One line of the capture.
 struct MocapFrame {
   double timestamp = 0;
   int32_t frameNumber = 0;

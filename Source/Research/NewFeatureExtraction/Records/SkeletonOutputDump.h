@@ -14,6 +14,7 @@
 // such as "Torso", "LShoulder" or "RWrist", three times JOINT.Pos, then JOINT.Confidence and JOINT.Occluded.
 class SkeletonOutputDump {
 public:
+  // The row of the table that holds a user's skeleton in a frame.
   struct FrameRow {
     int frame;
     std::size_t row;
