@@ -37,5 +37,5 @@ private:
   bool m_bRecording = false;
   std::ofstream m_output;
   std::vector<Record> m_records;
-  const ScenePoints m_none;
+  const ScenePoints m_none{};
 };
