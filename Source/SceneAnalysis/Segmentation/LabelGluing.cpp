@@ -9,18 +9,9 @@
 
 namespace {
 
-constexpr int64_t SmallArea = 800;      // mm2; less than this in front of a user is not his
-constexpr int TrackedReach = 1500;      // mm in front of a user for what was there before
-constexpr int BehindReach = 800;        // mm behind a user
-constexpr int64_t FarthestArea = 5000;  // mm2 that may be glued at that distance
-constexpr int SameBackground = 3;       // shifts
-
-// May what lies this far behind a user (mm) be a part of him? The farther it is, the smaller it must be.
-bool IsSmallEnoughBehind(int64_t area, int distance, int64_t userArea) {
-  const int64_t third = userArea / 3;
-  if (distance > BehindReach || (distance < 200 && area > third)) return false;
-  return area <= (distance - 200) * (FarthestArea - third) / 600 + third;
-}
+constexpr int64_t SmallArea = 800;  // mm2; less than this in front of a user is not his
+constexpr int TrackedReach = 1500;  // mm in front of a user for what was there before
+constexpr int SameBackground = 3;   // shifts
 
 bool MayBelongTo(const Component& c, const SceneUser& user, const GluingUser& g) {
   if (c.area < SmallArea && c.roomZ < g.roomBox.minZ) return false;

@@ -142,13 +142,12 @@ private:
     return gap;
   }
 
-  // The farther the gap is wide, the less has to be behind it.
+  // Is what lies behind the gap too large to be a part of what is in front of it?
   bool Divides(const Range& gap, int64_t farArea, int64_t gapArea, int64_t nearArea) const {
     const int64_t lastArea = m_user.robustArea != 0 ? m_user.robustArea : m_user.area;
     if (nearArea <= lastArea / 5 || gapArea >= m_h.total / 5 || farArea <= 0) return false;
     const int64_t width = int64_t{gap.last - gap.first} << m_h.binBits;
-    const int64_t third = (m_h.total - farArea) / 3;
-    return (width < 200 && farArea > third) || third + (width - 200) * (5000 - third) / 600 < farArea || width > 800;
+    return !IsSmallEnoughBehind(farArea, width, m_h.total - farArea);
   }
 
   const UserHistograms& m_h;
