@@ -7,10 +7,17 @@
 
 namespace {
 
-constexpr int CoarseWidth = 80;  // of pictures whose neighbouring pixels lie farther apart
+// Neighbouring pixels are one component when they are no farther apart than this, in depth or in shift.
+struct JoiningSteps {
+  int depthMm;
+  int shift;
+};
+constexpr JoiningSteps FineSteps = {50, 2};
+constexpr JoiningSteps CoarseSteps = {70, 3};  // of a picture whose neighbouring pixels lie farther apart
+constexpr int CoarseWidth = 80;
 
 // A component belongs to the user of whom it covers more than this, or who is covered best by it.
-constexpr int64_t MinBestOverlap = 10000;  // mm2
+constexpr int64_t MinBestOverlapMm2 = 10000;
 
 LabellingInputs InputsOf(const SegmentationFrame& frame) {
   LabellingInputs in;
@@ -25,28 +32,52 @@ LabellingInputs InputsOf(const SegmentationFrame& frame) {
   return in;
 }
 
+// Adds the areas of a run: all of it, what is foreground, what was there in the frame before, and whose it was.
+// "change" is the row's PixelChange.
+void AddAreas(const SegmentationFrame& frame, const uint8_t* change, const PixelRun& run, Component& component) {
+  const int32_t* pixelArea = frame.room.Converter().PixelAreaQ7Table();
+  const uint16_t* depth = frame.depth.Row(run.row);
+  const uint16_t* previousLabels = frame.previousLabels.Row(run.row);
+  const uint16_t* foreground = frame.background->GetForegroundMask().Row(run.row);
+  int64_t areas[4] = {};  // by PixelChange
+  for (int x = run.first; x <= run.last; ++x) {
+    const int area = pixelArea[depth[x]];
+    areas[change[x]] += area;
+    if (foreground[x]) component.fgArea += area;
+    if (change[x] & StaticPixel) component.userMetric1[previousLabels[x]] += area;
+  }
+  const int64_t tracked = areas[TrackedPixel] + areas[StaticPixel | TrackedPixel];
+  component.area += tracked + areas[0];
+  component.trackedArea += tracked;
+}
+
 // From the sums over the component's pixels to means and whole square millimetres.
-void FinishMeasures(const RoomProjection& room, Component& c) {
-  FinishRuns(room, c);
-  for (int64_t* area : {&c.fgArea, &c.trackedArea})
+void FinishMeasures(const RoomProjection& room, Component& component) {
+  FinishRuns(room, component);
+  for (int64_t* area : {&component.fgArea, &component.trackedArea})
     *area >>= WorldPointConverter::AreaBits;
-  for (int64_t& area : c.userMetric1)
+  for (int64_t& area : component.userMetric1)
     area >>= WorldPointConverter::AreaBits;
-  c.isTrakced = c.trackedArea * 10 > c.area * 8;
-  c.isFg = c.fgArea * 2 > c.area;
+  component.isTrakced = component.trackedArea * 10 > component.area * 8;
+  component.isFg = component.fgArea * 2 > component.area;
+}
+
+// The user of whom the component covers most.
+int MostCoveredUser(const Component& component) {
+  const PerUser<int64_t>& overlap = component.userMetric1;
+  return static_cast<int>(std::max_element(overlap.begin() + 1, overlap.end()) - overlap.begin());
 }
 
 void AssignComponentsByOverlap(ComponentTable& components, SceneUsers& users) {
   PerUser<int64_t> bestOverlap;
-  bestOverlap.fill(MinBestOverlap);
+  bestOverlap.fill(MinBestOverlapMm2);
   PerUser<int> bestComponent{};
   for (int label = 1; label <= components.Count(); ++label) {
-    const Component& c = components[label];
-    const int id =
-        static_cast<int>(std::max_element(c.userMetric1.begin() + 1, c.userMetric1.end()) - c.userMetric1.begin());
-    const int64_t overlap = c.userMetric1[id];
+    const Component& component = components[label];
+    const int id = MostCoveredUser(component);
+    const int64_t overlap = component.userMetric1[id];
     if (overlap == 0 || !users[id].alive) continue;
-    if (overlap * 3 > c.area) users.AttachComponent(users[id], label, components);
+    if (overlap * 3 > component.area) users.AttachComponent(users[id], label, components);
     if (overlap > bestOverlap[id]) {
       bestOverlap[id] = overlap;
       bestComponent[id] = label;
@@ -64,19 +95,21 @@ void ComponentLabelling::LabelFrame(const SegmentationFrame& frame, ProfileFile&
   m_shift.Resize(frame.height, frame.width);
   m_change.Resize(frame.height, frame.width);
   const LabellingInputs in = InputsOf(frame);
-  KERNEL_CALL(frame.useSSE, DepthForCC(in, frame.activeArea.ClippedTo(Rect2D::Whole(frame.width, frame.height)),
-                                       m_depth.Data(), m_shift.Data()));
-  profile.Lap();
-  const bool isCoarse = frame.width == CoarseWidth;
+  const Rect2D region = frame.activeArea.ClippedTo(Rect2D::Whole(frame.width, frame.height));
+  profile.Run([&] { KERNEL_CALL(frame.useSSE, DepthForCC(in, region, m_depth.Data(), m_shift.Data())); });
+  profile.Run([&] { JoinPixels(frame); });
+  profile.Run([&] {
+    KERNEL_CALL(frame.useSSE, DerivateLabels(frame.labels.Data(), frame.width, frame.height, frame.edges.Data()));
+  });
+  profile.Run([&] { KERNEL_CALL(frame.useSSE, ComputeImageDiff(in, m_change.Data())); });
+}
+
+void ComponentLabelling::JoinPixels(const SegmentationFrame& frame) {
+  const JoiningSteps& steps = frame.width == CoarseWidth ? CoarseSteps : FineSteps;
   m_ccDetector.UseSSE(frame.useSSE);
   m_ccDetector.RunDepthShift(m_depth.Data(), m_shift.Data(), frame.labels.Data(), frame.width, frame.height,
-                             isCoarse ? 70 : 50, isCoarse ? 3 : 2);
+                             steps.depthMm, steps.shift);
   if (m_ccDetector.LabelCount() > ComponentTable::Capacity) NumberLargestFirst(frame.labels);
-  profile.Lap();
-  KERNEL_CALL(frame.useSSE, DerivateLabels(frame.labels.Data(), frame.width, frame.height, frame.edges.Data()));
-  profile.Lap();
-  KERNEL_CALL(frame.useSSE, ComputeImageDiff(in, m_change.Data()));
-  profile.Lap();
 }
 
 // Speckle can make more components than the table holds. Those that are left out should be the speckle.
@@ -100,66 +133,36 @@ void ComponentLabelling::MeasureComponents(const SegmentationFrame& frame, Compo
   components.Reset(m_ccDetector.LabelCount() - 1);
   AccumulateComponents(frame, components);
   for (int label = 1; label <= components.Count(); ++label) {
-    Component& c = components[label];
-    if (!c.isPositive) continue;
-    if (c.noDepth) {  // pixels so near that they have no shift hang together with a hole
-      c = Component();
-      c.isPositive = c.noDepth = true;
+    Component& component = components[label];
+    if (!component.isPositive) continue;
+    if (component.noDepth) {  // pixels so near that they have no shift hang together with a hole
+      component = Component();
+      component.isPositive = component.noDepth = true;
     } else {
-      FinishMeasures(frame.room, c);
+      FinishMeasures(frame.room, component);
     }
   }
   AssignComponentsByOverlap(components, users);
 }
 
-// Adds up the pixels of every component, run by run. Until FinishMeasures all areas have fraction bits.
+// Adds up the pixels of every component. Until FinishMeasures all areas have fraction bits.
 void ComponentLabelling::AccumulateComponents(const SegmentationFrame& frame, ComponentTable& components) const {
-  const int32_t* pixelArea = frame.room.Converter().PixelAreaQ7Table();
-  const uint16_t* foregroundMap = frame.background->GetForegroundMask().Data();
-  for (int y = 0; y < frame.height; ++y) {
-    const int row = y * frame.width;
-    const uint16_t* labels = frame.labels.Row(y);
-    const uint16_t* depth = frame.depth.Row(y);
-    const uint16_t* previousLabels = frame.previousLabels.Row(y);
-    const uint16_t* foreground = foregroundMap + row;
-    const uint8_t* change = m_change.Row(y);
-    for (int first = 0, last; first < frame.width; first = last + 1) {
-      const int label = labels[first];
-      last = first;
-      while (last + 1 < frame.width && labels[last + 1] == label)
-        ++last;
-      if (!components.Contains(label)) continue;
-
-      Component& c = components[label];
-      if (depth[first] == 0) {
-        c.noDepth = true;
-        continue;
-      }
-      c.bounds.minX = std::min(c.bounds.minX, first);
-      c.bounds.maxX = std::max(c.bounds.maxX, last);
-      c.bounds.minY = std::min(c.bounds.minY, y);
-      c.bounds.maxY = std::max(c.bounds.maxY, y);
-      if (m_depth(first, y) >= BackgroundLayer) continue;
-
-      c.isPositive = true;
-      int near = depth[first], far = near, sumDepth = 0;
-      int64_t areas[4] = {};  // by PixelChange
-      for (int x = first; x <= last; ++x) {
-        const int d = depth[x];
-        const int area = pixelArea[d];
-        sumDepth += d;
-        near = std::min(near, d);
-        far = std::max(far, d);
-        areas[change[x]] += area;
-        if (foreground[x]) c.fgArea += area;
-        if (change[x] & StaticPixel) c.userMetric1[previousLabels[x]] += area;
-      }
-      const int64_t tracked = areas[TrackedPixel] + areas[StaticPixel | TrackedPixel];
-      c.area += tracked + areas[0];
-      c.trackedArea += tracked;
-      AddRun(frame.room, c, {first, last, y, near, far, sumDepth});
+  ForEachRun(frame, components, [&](Component& component, const PixelRun& run) {
+    if (frame.depth(run.first, run.row) == 0) {
+      component.noDepth = true;
+      return;
     }
-  }
+    Box3D<int>& bounds = component.bounds;
+    bounds.minX = std::min(bounds.minX, run.first);
+    bounds.maxX = std::max(bounds.maxX, run.last);
+    bounds.minY = std::min(bounds.minY, run.row);
+    bounds.maxY = std::max(bounds.maxY, run.row);
+    if (m_depth(run.first, run.row) >= BackgroundLayer) return;  // cannot be part of a user
+
+    component.isPositive = true;
+    AddAreas(frame, m_change.Row(run.row), run, component);
+    AddRun(frame, component, run);
+  });
   // What belonged to nobody is no overlap.
   for (int label = 1; label <= components.Count(); ++label)
     components[label].userMetric1[0] = 0;

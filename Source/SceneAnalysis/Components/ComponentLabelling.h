@@ -14,19 +14,19 @@
 // people, and give each to the user who was there in the frame before.
 class ComponentLabelling {
 public:
-  // Writes the frame's labels and edges.
+  // Writes the frame's labels and edges. The profile gets a lap for each of the four steps.
   void LabelFrame(const SegmentationFrame& frame, ProfileFile& profile);
 
   // Fills the table from the labels. Users get their components.
   void MeasureComponents(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users);
 
 private:
+  void JoinPixels(const SegmentationFrame& frame);
   void NumberLargestFirst(MapView<uint16_t> labels);
   void AccumulateComponents(const SegmentationFrame& frame, ComponentTable& components) const;
 
   ConnectedComponentDetector m_ccDetector;
-  Array2D<uint16_t> m_depth;  // by which pixels are joined
-  Array2D<uint16_t> m_shift;
+  Array2D<uint16_t> m_depth, m_shift;        // by which pixels are joined
   Array2D<uint8_t> m_change;                 // PixelChange since the frame before
   std::vector<std::pair<int, int>> m_sizes;  // a component's pixels, negative, and its label
   std::vector<uint16_t> m_newLabels;

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Calls visit(row, column) for the component's pixels.
+// Calls visit(column, row) for the component's pixels.
 template <class Visit>
 void ForEachPixel(const SegmentationFrame& frame, const Component& component, int label, Visit visit) {
   const Box3D<int>& bounds = component.bounds;
@@ -19,7 +19,7 @@ bool IsUnmeasured(const Component& component) {
   return !component.isPositive && !component.noDepth;
 }
 
-// The centre of a component with these sums over its pixels, in the picture and in the room.
+// The center of a component with these sums over its pixels, in the picture and in the room.
 void SetCenter(const RoomProjection& room, Component& component, int64_t sumX, int64_t sumY, int64_t sumZ) {
   component.xCenter = static_cast<int>(sumX / component.pixelCount);
   component.yCenter = static_cast<int>(sumY / component.pixelCount);
@@ -32,11 +32,11 @@ void SetCenter(const RoomProjection& room, Component& component, int64_t sumX, i
 
 // The room box around a run of pixels with depths from near to far. Its y and z still have RoomProjection::TiltBits
 // fraction bits, which ToWholeMillimetres takes off when the box is complete.
-Box3D<int> RunRoomBox(const RoomProjection& room, int firstColumn, int lastColumn, int row, int near, int far) {
+Box3D<int> RunRoomBox(const RoomProjection& room, const PixelRun& run, int near, int far) {
   Box3D<int> box;
   for (int depth : {near, far}) {
-    const int y = room.WorldY(row, depth);
-    for (int column : {firstColumn, lastColumn})
+    const int y = room.WorldY(run.row, depth);
+    for (int column : {run.first, run.last})
       box.Add(room.WorldX(column, depth), room.RoomYQ10(y, depth), room.RoomZQ10(y, depth));
   }
   return box;
@@ -98,7 +98,7 @@ void MeasureDepthAndRoomBox(const SegmentationFrame& frame, ComponentTable& comp
     if (first < 0) continue;
     bounds.minZ = std::min(bounds.minZ, near);
     bounds.maxZ = std::max(bounds.maxZ, far);
-    component.roomBounds.Add(RunRoomBox(frame.room, first, last, y, near, far));
+    component.roomBounds.Add(RunRoomBox(frame.room, {y, first, last}, near, far));
   }
   ToWholeMillimetres(component.roomBounds);
 }
@@ -113,53 +113,47 @@ void MeasureComponent(const SegmentationFrame& frame, ComponentTable& components
 void MeasureAllComponents(const SegmentationFrame& frame, ComponentTable& components) {
   // Whatever a step measured before is measured anew.
   for (int label = 1; label <= components.Count(); ++label) {
-    Component& c = components[label];
-    if (!IsUnmeasured(c)) continue;
-    c.pixelCount = c.xCenter = c.yCenter = c.zCenter = 0;
-    c.area = 0;
-    c.bounds.minZ = Box3D<int>::Highest;
-    c.bounds.maxZ = Box3D<int>::Lowest;
-    c.roomBounds = {};
+    Component& component = components[label];
+    if (!IsUnmeasured(component)) continue;
+    component.pixelCount = 0;
+    component.area = 0;
+    component.xCenter = component.yCenter = component.zCenter = 0;
+    component.bounds.minZ = Box3D<int>::Highest;
+    component.bounds.maxZ = Box3D<int>::Lowest;
+    component.roomBounds = {};
   }
 
   const int32_t* pixelArea = frame.room.Converter().PixelAreaQ7Table();
-  for (int y = 0; y < frame.height; ++y) {
-    const uint16_t* labels = frame.labels.Row(y);
-    const uint16_t* depth = frame.depth.Row(y);
-    for (int first = 0, last; first < frame.width; first = last + 1) {
-      const int label = labels[first];
-      last = first;
-      while (last + 1 < frame.width && labels[last + 1] == label)
-        ++last;
-      if (!components.Contains(label) || !IsUnmeasured(components[label])) continue;
-
-      Component& c = components[label];
-      int near = depth[first], far = near, sumDepth = 0;
-      for (int x = first; x <= last; ++x) {
-        c.area += pixelArea[depth[x]];
-        sumDepth += depth[x];
-        near = std::min<int>(near, depth[x]);
-        far = std::max<int>(far, depth[x]);
-      }
-      AddRun(frame.room, c, {first, last, y, near, far, sumDepth});
-    }
-  }
+  ForEachRun(frame, components, [&](Component& component, const PixelRun& run) {
+    if (!IsUnmeasured(component)) return;
+    const uint16_t* depth = frame.depth.Row(run.row);
+    for (int x = run.first; x <= run.last; ++x)
+      component.area += pixelArea[depth[x]];
+    AddRun(frame, component, run);
+  });
 
   for (int label = 1; label <= components.Count(); ++label) {
-    Component& c = components[label];
-    if (IsUnmeasured(c) && c.pixelCount != 0) FinishRuns(frame.room, c);
+    Component& component = components[label];
+    if (IsUnmeasured(component) && component.pixelCount != 0) FinishRuns(frame.room, component);
   }
 }
 
-void AddRun(const RoomProjection& room, Component& component, const PixelRun& run) {
+void AddRun(const SegmentationFrame& frame, Component& component, const PixelRun& run) {
+  const uint16_t* depth = frame.depth.Row(run.row);
+  int near = depth[run.first], far = near, sumDepth = 0;
+  for (int x = run.first; x <= run.last; ++x) {
+    near = std::min<int>(near, depth[x]);
+    far = std::max<int>(far, depth[x]);
+    sumDepth += depth[x];
+  }
   const int length = run.last - run.first + 1;
   component.pixelCount += length;
   component.xCenter += (run.first + run.last) * length / 2;
   component.yCenter += length * run.row;
-  component.zCenter += run.sumDepth;
-  component.bounds.minZ = std::min(component.bounds.minZ, run.near);
-  component.bounds.maxZ = std::max(component.bounds.maxZ, run.far);
-  component.roomBounds.Add(RunRoomBox(room, run.first, run.last, run.row, run.near, run.far));
+  component.zCenter += sumDepth;
+  component.bounds.minZ = std::min(component.bounds.minZ, near);
+  component.bounds.maxZ = std::max(component.bounds.maxZ, far);
+  component.roomBounds.Add(RunRoomBox(frame.room, run, near, far));
 }
 
 void FinishRuns(const RoomProjection& room, Component& component) {
@@ -172,16 +166,16 @@ void FinishRuns(const RoomProjection& room, Component& component) {
 
 void MarkContactRows(const SegmentationFrame& frame, ComponentTable& components, int label, bool onePerRow) {
   int lastRow = -1;
-  frame.VisitEdge(label, ToRect(components[label].bounds), 1, [&](int pixel, int y) {
-    for (int neighbour : {pixel - 1, pixel + 1, pixel - frame.width, pixel + frame.width}) {
-      if (onePerRow && y == lastRow) break;
-      const int other = frame.labels[neighbour];
-      if (other == label || other >= ComponentTable::Capacity || components[other].isFg ||
-          !frame.AreInContact(pixel, neighbour))
-        continue;
-      components[other].firstContactRow = std::min(components[other].firstContactRow, y);
-      components[other].lastContactRow = std::max(components[other].lastContactRow, y);
-      lastRow = y;
+  frame.VisitEdge(label, ToRect(components[label].bounds), 1, [&](int pixel, int row) {
+    for (int neighbour : frame.Neighbours(pixel)) {
+      if (onePerRow && row == lastRow) break;
+      const int otherLabel = frame.labels[neighbour];
+      if (otherLabel == label || otherLabel >= ComponentTable::Capacity) continue;
+      Component& other = components[otherLabel];
+      if (other.isFg || !frame.AreInContact(pixel, neighbour)) continue;
+      other.firstContactRow = std::min(other.firstContactRow, row);
+      other.lastContactRow = std::max(other.lastContactRow, row);
+      lastRow = row;
     }
     return false;
   });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <limits>
@@ -22,21 +23,21 @@ struct Component {
   Box3D<int> bounds;                          // columns, rows, depth (mm)
   Box3D<int> roomBounds;                      // mm
   int xCenter = 0, yCenter = 0, zCenter = 0;  // mean column, row and depth (mm)
-  int planX = 0, planZ = 0;                   // the centre seen from above: world x and depth (mm)
-  int roomX = 0, roomY = 0, roomZ = 0;        // the centre in the room (mm)
+  int planX = 0, planZ = 0;                   // the center seen from above: world x and depth (mm)
+  int roomX = 0, roomY = 0, roomZ = 0;        // the center in the room (mm)
 
   int userId = 0;
   PerUser<int64_t> userMetric1{};  // area that did not change and was this user's in the frame before (mm2)
-  PerUser<int> userMetric2{};      // scratch of a step: how the component touches this user
+  PerUser<int> userMetric2{};      // each step that needs it fills it anew: how the component touches this user
   int firstContactRow = std::numeric_limits<int>::max();  // where it touches the component that a step looks at
   int lastContactRow = std::numeric_limits<int>::min();
 
-  bool isPositive = false;  // measured whole by the labelling steps
-  bool noDepth = false;
+  bool isPositive = false;        // measured whole by the labelling steps
+  bool noDepth = false;           // a hole in the depth map
   bool isFg = false;              // mostly in front of the background
   bool isTrakced = false;         // mostly there in the frame before
   bool isForGluing = false;       // may be a loose part of a user
-  int glueTarget = 0;             // of this one; 0 when several come into question
+  int glueTarget = 0;             // the only user whose part it may be; 0 when there are several
   bool m_feedbackToBg = false;    // to be learnt as background
   bool m_blockDetection = false;  // makes no new user in this frame
   bool m_forceDetection = false;  // was cut off a user, so probably is another

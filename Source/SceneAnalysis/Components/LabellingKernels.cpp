@@ -8,11 +8,11 @@ namespace KERNEL_PATH {
 
 namespace {
 
-constexpr uint16_t FarthestUser = 4500;  // mm, exclusive
-constexpr uint16_t BackgroundShift = 1500;
-constexpr uint16_t SameDepth = 100;  // mm, exclusive
+constexpr uint16_t UserRangeEndMm = 4500;     // what is at that depth or beyond can be nobody
+constexpr uint16_t BackgroundShift = 1500;    // for shifts what BackgroundLayer is for depths
+constexpr uint16_t ChangedDepthStepMm = 100;  // what differs by less did not change
 
-// Of 16-bit values in 16 bits, so that as many pixels as possible go through a register.
+// The difference has 16 bits like the values, so that as many pixels as possible go through a register.
 inline uint16_t Difference(uint16_t a, uint16_t b) {
   return static_cast<uint16_t>(std::max(a, b) - std::min(a, b));
 }
@@ -35,7 +35,7 @@ KERNEL void DepthForCC(const LabellingInputs& in, const Rect2D& region, uint16_t
       const uint16_t s = inShift[i];
       const uint16_t isBackground =
           MaskIf(foreground[i] == 0) & MaskIf(previousLabels[i] == 0) & MaskIf(previousDepth[i] != 0);
-      const uint16_t isNear = MaskIf(d < FarthestUser);
+      const uint16_t isNear = MaskIf(d < UserRangeEndMm);
       depth[row + i] = isNear & Select(MaskIf(d != 0), d + (isBackground & BackgroundLayer), 2 * BackgroundLayer);
       shift[row + i] = isNear & Select(MaskIf(s != 0), s + (isBackground & BackgroundShift), 2 * BackgroundShift);
     }
@@ -69,11 +69,12 @@ KERNEL void ComputeImageDiff(const LabellingInputs& in, uint8_t* __restrict chan
     const uint16_t beside = std::min(Difference(d, previous[left]), Difference(d, previous[right]));
     const uint16_t over = std::min(Difference(d, previous[above]), Difference(d, previous[below]));
     const uint16_t nearest = std::min(inPlace, std::min(beside, over));
-    return static_cast<uint8_t>((MaskIf(inPlace < SameDepth) & StaticPixel) |
-                                (MaskIf(nearest < SameDepth) & TrackedPixel));
+    return static_cast<uint8_t>((MaskIf(inPlace < ChangedDepthStepMm) & StaticPixel) |
+                                (MaskIf(nearest < ChangedDepthStepMm) & TrackedPixel));
   };
   // The picture as one long row; along its edges there are fewer neighbours.
-  const int width = in.width, count = in.width * in.height;
+  const int width = in.width;
+  const int count = in.width * in.height;
   for (int i = width; i < count - width; ++i)
     change[i] = compare(i, i - 1, i + 1, i - width, i + width);
   const auto compareAtEdge = [&](int x, int y) {

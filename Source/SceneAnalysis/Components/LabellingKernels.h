@@ -5,7 +5,7 @@
 #include "SensorUtilities/Maps/KernelPath.h"
 #include "SensorUtilities/Maps/Rect2D.h"
 
-// Maps of one size, "width" pixels a row.
+// What the labelling kernels read: maps of one size, "width" pixels a row.
 struct LabellingInputs {
   int width = 0;
   int height = 0;
@@ -19,7 +19,7 @@ struct LabellingInputs {
 
 // What the pixels that are neither foreground nor were a user's get on top of their depth: it keeps them apart from the
 // others. Pixels without depth have twice as much.
-inline constexpr int BackgroundLayer = 5000;
+inline constexpr int BackgroundLayer = 5000;  // mm
 
 // The depths and shifts by which pixels are joined to components: 0 where there can be nobody, which is outside the
 // region, on the floor and too far away.

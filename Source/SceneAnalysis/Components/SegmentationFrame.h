@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <cstdlib>
 
@@ -44,10 +45,19 @@ struct SegmentationFrame {
   }
 
   // Are two neighbouring pixels, given by their numbers, on one surface?
-  bool AreInContact(int pixel, int neighbour) const { return std::abs(shift[pixel] - shift[neighbour]) < 4; }
+  bool AreInContact(int pixel, int neighbour) const {
+    constexpr int SurfaceStep = 4;  // shifts, exclusive
+    return std::abs(shift[pixel] - shift[neighbour]) < SurfaceStep;
+  }
 
-  // Calls visit(number, row) for the pixels along a component's edge, until it answers true; answers whether it did.
-  // Only for those in the window, and as far inside the picture as the neighbours are that the visitor looks at.
+  // The numbers of the pixels to the left, to the right, above and below, so many pixels away.
+  std::array<int, 4> Neighbours(int pixel, int distance = 1) const {
+    const int rows = distance * width;
+    return {pixel - distance, pixel + distance, pixel - rows, pixel + rows};
+  }
+
+  // Calls visit(pixel number, row) for the pixels along a component's edge, until it answers true; answers whether it
+  // did. Only for those in the window, and as far inside the picture as the neighbours are that the visitor looks at.
   template <class Visit>
   bool VisitEdge(int label, const Rect2D& window, int neighbourDistance, const Visit& visit) const {
     const Rect2D inner = window.ClippedTo(labels.Bounds().WidenedBy(-neighbourDistance));
