@@ -12,10 +12,12 @@
 #include "SceneAnalysis/Users/TouchingPairs.h"
 #include "SceneAnalysis/Users/UserUpdate.h"
 #include "SensorUtilities/Frames/SensorDataStore.h"
+#include "SensorUtilities/Geometry/FixedPoint.h"
 
 namespace {
 
 constexpr int SettledFrames = 30;  // after a reset, before there are new users
+constexpr int DetectionSteps = 8;  // of DetectUsers
 
 constexpr const char* ProfileHeader =
     "UpdateFrame(Seg),  DepthForCC,  Detector.Run(Seg),  DerivateLabels,  ComputeImageDiff\t\t\t\t\t\t   ,  "
@@ -24,6 +26,39 @@ constexpr const char* ProfileHeader =
     "MergeResetCC,  LabelGluing(1),  RedetectByBG,  RedetectSamePlace,  LabelGluing(2)\t\t\t\t\t\t   ,  "
     "DetectionBysuspects,  DetectionByBg,  LabelGluing(3),  FillHoles,  UpdateUsers,  RemapLabels,  "
     "UpdateUsersFG\t\t\t\t\t\t   ,  remapTouching,  Feedback(Seg),  Total";
+
+// Turns the room until the floor is level.
+void LevelRoom(const FloorDetector& floor, RoomProjection& room) {
+  if (!floor.IsValid()) return;
+  const XnVector3D& normal = floor.Normal();
+  const float length = std::sqrt(normal.Y * normal.Y + normal.Z * normal.Z);
+  room.SetTilt(ToFixedPoint(normal.Y / length, RoomProjection::TiltBits),
+               ToFixedPoint(normal.Z / length, RoomProjection::TiltBits));
+}
+
+// Lets the background learn what the steps before found to be a part of it.
+void FeedBackground(const SegmentationFrame& frame, ComponentTable& components) {
+  for (int label = 1; label <= components.Count(); ++label) {
+    Component& component = components[label];
+    if (!component.m_feedbackToBg || component.userId != 0) continue;
+    component.isFg = false;
+    frame.background->Learn(frame.labels, label, ToRect(component.bounds));
+    frame.background->AddLearnedArea(component.area);
+  }
+}
+
+// From component numbers to user ids.
+void RemapLabels(const SegmentationFrame& frame, const ComponentTable& components, const SceneUsers& users) {
+  std::array<uint16_t, ComponentTable::Capacity> ids{};
+  for (int label = 1; label <= components.Count(); ++label) {
+    const int id = components[label].userId;
+    ids[label] = static_cast<uint16_t>(users[id].alive ? id : 0);
+  }
+  for (int i = 0; i < frame.labels.Count(); ++i) {
+    uint16_t& label = frame.labels[i];
+    label = label < ComponentTable::Capacity ? ids[label] : uint16_t{0};
+  }
+}
 
 }  // namespace
 
@@ -45,48 +80,36 @@ void UserSegmentation::OpenProfile(const std::string& path) {
 void UserSegmentation::Update(ConstMap shadow, const MotionDetector& motion, const FloorDetector& floor,
                               Farfield& background, const ScenePoints& points) {
   m_profile.BeginRow();
-  UpdateFrame(shadow, floor, background);
-  m_profile.Lap();
+  m_profile.Run([&] { UpdateFrame(shadow, floor, background); });
 
+  // Which pixels hang together, and whose they are.
   m_labelling.LabelFrame(m_frame, m_profile);
-  m_labelling.MeasureComponents(m_frame, m_components, m_users);
-  m_profile.Lap();
+  m_profile.Run([&] { m_labelling.MeasureComponents(m_frame, m_components, m_users); });
+  ContactMatrix contacts = m_profile.Run(FindTouching, m_components, m_users, m_touchingPairs);
+  m_profile.Run(FirstTreatment, m_components, m_users, contacts);
+  m_profile.Run(HandleReset, m_frame, m_components, m_users);
 
-  ContactMatrix contacts = FindTouching(m_components, m_users, m_touchingPairs);
-  m_profile.Lap();
-  FirstTreatment(m_components, m_users, contacts);
-  m_profile.Lap();
-  HandleReset(m_frame, m_components, m_users);
-  m_profile.Lap();
-  ExcludeBgCC(m_components, m_users, m_touchingPairs);
-  m_profile.Lap();
-  LabelPartition1(m_frame, m_components, m_users, contacts);
-  m_profile.Lap();
-  LabelPartition2(m_frame, m_components, m_users, contacts);
-  m_profile.Lap();
-  FeedBackground();
-  m_profile.Lap();
+  // What is no part of them.
+  m_profile.Run(ExcludeBgCC, m_components, m_users, m_touchingPairs);
+  m_profile.Run(LabelPartition1, m_frame, m_components, m_users, contacts);
+  m_profile.Run(LabelPartition2, m_frame, m_components, m_users, contacts);
+  m_profile.Run(FeedBackground, m_frame, m_components);
 
-  // While the camera may be moving, everything looks new.
+  // Who is new or back. While the camera may be moving, everything looks new.
   if (background.FramesSinceReset() >= SettledFrames && !background.MotionDetected() && !background.MotionSuspected())
     DetectUsers(motion, points);
   else
-    m_profile.Skip(8);
-  FillHoles(m_frame, m_components, m_users);
-  m_profile.Lap();
+    m_profile.Skip(DetectionSteps);
+  m_profile.Run(FillHoles, m_frame, m_components, m_users);
 
-  m_usersBox = UpdateUserRecords(m_frame, m_components, m_users, contacts, m_touchingPairs);
-  m_profile.Lap();
-  RemapLabels();
-  m_profile.Lap();
-  UpdateRobustCenters(m_frame, m_users, m_histograms);
-  m_profile.Lap();
-  CheckReferenceBoxes(m_frame, m_users);
-  m_profile.Lap();
-  RemapTouching(m_frame, m_users, m_touchingPairs);
-  m_profile.Lap();
-  background.AgeBackground(m_frame.labels);
-  m_profile.Lap();
+  m_usersBox = m_profile.Run(UpdateUserRecords, m_frame, m_components, m_users, contacts, m_touchingPairs);
+  m_profile.Run(RemapLabels, m_frame, m_components, m_users);
+
+  // From here on the labels are user ids.
+  m_profile.Run(UpdateRobustCenters, m_frame, m_users, m_histograms);
+  m_profile.Run(CheckReferenceBoxes, m_frame, m_users);
+  m_profile.Run(RemapTouching, m_frame, m_users, m_touchingPairs);
+  m_profile.Run([&] { background.AgeBackground(m_frame.labels); });
   m_profile.EndRow();
 }
 
@@ -114,7 +137,7 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
   m_frame.floor = &floor;
   m_frame.room = RoomProjection(store.Converter(m_nResolution));
   m_frame.tables = &store.Tables();
-  LevelRoom();
+  LevelRoom(floor, m_frame.room);
 
   if (background.BackgroundReset())
     for (SceneUser& user : m_users) {
@@ -123,56 +146,19 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
     }
 }
 
-// Turns the room until the floor is level.
-void UserSegmentation::LevelRoom() {
-  if (!m_frame.floor->IsValid()) return;
-  const XnVector3D& normal = m_frame.floor->Normal();
-  const float length = std::sqrt(normal.Y * normal.Y + normal.Z * normal.Z);
-  const auto toQ10 = [&](float part) { return static_cast<int>(std::floor(part / length * 1024 + 0.5f)); };
-  m_frame.room.SetTilt(toQ10(normal.Y), toQ10(normal.Z));
-}
-
-void UserSegmentation::FeedBackground() {
-  for (int label = 1; label <= m_components.Count(); ++label) {
-    Component& c = m_components[label];
-    if (!c.m_feedbackToBg || c.userId != 0) continue;
-    c.isFg = false;
-    m_frame.background->Learn(m_frame.labels, label, ToRect(c.bounds));
-    m_frame.background->AddLearnedArea(c.area);
-  }
-}
-
 void UserSegmentation::DetectUsers(const MotionDetector& motion, const ScenePoints& points) {
-  LabelGluing(m_frame, m_components, m_users);
-  m_profile.Lap();
+  const auto glueAgainIf = [&](bool hasChanged) {
+    if (hasChanged) LabelGluing(m_frame, m_components, m_users);
+  };
+  m_profile.Run(LabelGluing, m_frame, m_components, m_users);
 
   PerUser<bool> redetected{};
-  bool foundAgain = RedetectByBG(m_frame, m_components, m_users, redetected);
-  m_profile.Lap();
-  foundAgain |= RedetectSamePlace(m_frame, m_components, m_users, redetected);
-  m_profile.Lap();
-  if (foundAgain) LabelGluing(m_frame, m_components, m_users);
-  m_profile.Lap();
+  bool foundAgain = m_profile.Run(RedetectByBG, m_frame, m_components, m_users, redetected);
+  foundAgain |= m_profile.Run(RedetectSamePlace, m_frame, m_components, m_users, redetected);
+  m_profile.Run(glueAgainIf, foundAgain);
 
-  bool isNew = DetectBySuspects(m_frame, m_components, m_users, motion.Suspects());
-  m_profile.Lap();
-  isNew |= DetectByBg(m_frame, m_components, m_users);
-  m_profile.Lap();
-  DetectAtScenePoints(m_frame, m_components, m_users, points);
-  m_profile.Lap();
-  if (isNew) LabelGluing(m_frame, m_components, m_users);
-  m_profile.Lap();
-}
-
-// From component numbers to user ids.
-void UserSegmentation::RemapLabels() {
-  std::array<uint16_t, ComponentTable::Capacity> ids{};
-  for (int label = 1; label <= m_components.Count(); ++label) {
-    const int id = m_components[label].userId;
-    ids[label] = static_cast<uint16_t>(m_users[id].alive ? id : 0);
-  }
-  for (int i = 0; i < m_frame.labels.Count(); ++i) {
-    uint16_t& label = m_frame.labels[i];
-    label = label < ComponentTable::Capacity ? ids[label] : uint16_t{0};
-  }
+  bool isNew = m_profile.Run(DetectBySuspects, m_frame, m_components, m_users, motion.Suspects());
+  isNew |= m_profile.Run(DetectByBg, m_frame, m_components, m_users);
+  m_profile.Run(DetectAtScenePoints, m_frame, m_components, m_users, points);
+  m_profile.Run(glueAgainIf, isNew);
 }

@@ -34,10 +34,7 @@ public:
 
 private:
   void UpdateFrame(ConstMap shadow, const FloorDetector& floor, Farfield& background);
-  void LevelRoom();
   void DetectUsers(const MotionDetector& motion, const ScenePoints& points);
-  void FeedBackground();
-  void RemapLabels();
 
   // Across frames.
   SceneUsers m_users;
