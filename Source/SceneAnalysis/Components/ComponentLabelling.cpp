@@ -16,7 +16,7 @@ constexpr JoiningSteps FineSteps = {50, 2};
 constexpr JoiningSteps CoarseSteps = {70, 3};  // of a picture whose neighbouring pixels lie farther apart
 constexpr int CoarseWidth = 80;
 
-// A component belongs to the user of whom it covers more than this, or who is covered best by it.
+// The component that covers most of a user is his, though it is mostly new, when it covers more than this.
 constexpr int64_t MinBestOverlapMm2 = 10000;
 
 LabellingInputs InputsOf(const SegmentationFrame& frame) {

@@ -86,21 +86,21 @@ TEST_F(ComponentLabellingTest, MeasuresInTheRoom) {
   scene.Add({110, 20, 119, 39}, Depth + 40);
   scene.SetWall(Wall);
   Label();
-  const Component& c = At(105, 30);
+  const Component& component = At(105, 30);
   const double pixel = 2020 * 0.0069467;
-  EXPECT_EQ(c.pixelCount, 400);
-  EXPECT_NEAR(static_cast<double>(c.area), 400 * pixel * pixel, 50);
-  EXPECT_EQ(c.fgArea, c.area);
-  EXPECT_EQ(c.bounds, (Box3D<int>{100, 20, Depth, 119, 39, Depth + 40}));
-  EXPECT_EQ(c.xCenter, 109);
-  EXPECT_EQ(c.yCenter, 29);
-  EXPECT_EQ(c.zCenter, Depth + 20);
-  EXPECT_NEAR(c.planX, 29 * pixel, 1);
+  EXPECT_EQ(component.pixelCount, 400);
+  EXPECT_NEAR(static_cast<double>(component.area), 400 * pixel * pixel, 50);
+  EXPECT_EQ(component.fgArea, component.area);
+  EXPECT_EQ(component.bounds, (Box3D<int>{100, 20, Depth, 119, 39, Depth + 40}));
+  EXPECT_EQ(component.xCenter, 109);
+  EXPECT_EQ(component.yCenter, 29);
+  EXPECT_EQ(component.zCenter, Depth + 20);
+  EXPECT_NEAR(component.planX, 29 * pixel, 1);
   const double y = 31 * pixel, cosine = std::sqrt(0.75), sine = 0.5;
-  EXPECT_NEAR(c.roomY, cosine * y + sine * 2020, 2);
-  EXPECT_NEAR(c.roomZ, cosine * 2020 - sine * y, 2);
-  EXPECT_LT(c.roomBounds.minZ, c.roomZ);
-  EXPECT_GT(c.roomBounds.maxZ, c.roomZ);
+  EXPECT_NEAR(component.roomY, cosine * y + sine * 2020, 2);
+  EXPECT_NEAR(component.roomZ, cosine * 2020 - sine * y, 2);
+  EXPECT_LT(component.roomBounds.minZ, component.roomZ);
+  EXPECT_GT(component.roomBounds.maxZ, component.roomZ);
 }
 
 TEST_F(ComponentLabellingTest, UsersKeepWhatCoversThem) {

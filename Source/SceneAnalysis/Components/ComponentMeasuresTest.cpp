@@ -29,7 +29,7 @@ protected:
 
   void SetUp() override { ASSERT_EQ(labels.size(), 3u); }
 
-  // As the labelling steps leave what does not stand out.
+  // Leaves of each component only the image box, as the labelling steps do with what does not stand out.
   void Forget() {
     for (int label : labels) {
       Component component;
@@ -42,14 +42,15 @@ protected:
   void ExpectMeasured() {
     for (int label : labels) {
       const Component& expected = measured[label];
-      const Component& c = scene.components[label];
-      EXPECT_EQ(c.pixelCount, expected.pixelCount);
-      EXPECT_EQ(c.area, expected.area);
-      EXPECT_EQ(c.bounds, expected.bounds);
-      EXPECT_EQ(c.roomBounds, expected.roomBounds);
-      EXPECT_EQ(std::tie(c.xCenter, c.yCenter, c.zCenter),
+      const Component& component = scene.components[label];
+      EXPECT_EQ(component.pixelCount, expected.pixelCount);
+      EXPECT_EQ(component.area, expected.area);
+      EXPECT_EQ(component.bounds, expected.bounds);
+      EXPECT_EQ(component.roomBounds, expected.roomBounds);
+      EXPECT_EQ(std::tie(component.xCenter, component.yCenter, component.zCenter),
                 std::tie(expected.xCenter, expected.yCenter, expected.zCenter));
-      EXPECT_EQ(std::tie(c.roomX, c.roomY, c.roomZ), std::tie(expected.roomX, expected.roomY, expected.roomZ));
+      EXPECT_EQ(std::tie(component.roomX, component.roomY, component.roomZ),
+                std::tie(expected.roomX, expected.roomY, expected.roomZ));
     }
   }
 
