@@ -6,10 +6,10 @@
 
 void AddBackgroundNeighbours(ComponentTable& components, int label, ComponentList& neighbours) {
   for (int other = 1; other <= components.Count(); ++other) {
-    Component& c = components[other];
-    if (other == label || c.isFg || !OverlapInImage(c.bounds, components[label].bounds)) continue;
-    c.firstContactRow = Box3D<int>::Highest;
-    c.lastContactRow = Box3D<int>::Lowest;
+    Component& component = components[other];
+    if (other == label || component.isFg || !OverlapInImage(component.bounds, components[label].bounds)) continue;
+    component.firstContactRow = Box3D<int>::Highest;
+    component.lastContactRow = Box3D<int>::Lowest;
     neighbours.Add(other);
   }
 }
@@ -17,13 +17,13 @@ void AddBackgroundNeighbours(ComponentTable& components, int label, ComponentLis
 bool IsOneBody(const SegmentationFrame& frame, ComponentTable& components, const ComponentList& neighbours,
                Box3D<int>& extent) {
   for (int label : neighbours) {
-    Component& c = components[label];
-    c.bounds.minZ = Box3D<int>::Highest;
-    c.bounds.maxZ = Box3D<int>::Lowest;
-    c.roomBounds = {};
+    Component& component = components[label];
+    component.bounds.minZ = Box3D<int>::Highest;
+    component.bounds.maxZ = Box3D<int>::Lowest;
+    component.roomBounds = {};
     MeasureDepthAndRoomBox(frame, components, label);
-    extent.minZ = std::min(extent.minZ, c.bounds.minZ);
-    extent.maxZ = std::max(extent.maxZ, c.bounds.maxZ);
+    extent.minZ = std::min(extent.minZ, component.bounds.minZ);
+    extent.maxZ = std::max(extent.maxZ, component.bounds.maxZ);
   }
   const WorldPointConverter& converter = frame.room.Converter();
   const float width =

@@ -8,6 +8,7 @@
 #include "SceneAnalysis/Users/SceneUsers.h"
 
 inline constexpr int OccluderGap = 100;  // mm that something in front of a user is nearer, at least
+inline constexpr int NearUser = 700;  // columns, and mm of depth, around a hidden user within which he may show again
 
 // Around the user's components of this frame; empty when there are none.
 inline Box3D<int> BoundsOf(const SceneUser& user, const ComponentTable& components) {
@@ -27,6 +28,16 @@ struct HiddenColumns {
 
   int left, right;
 };
+
+// How far the boxes' columns overlap, from edge to edge; less than 0 when they are apart.
+inline int CommonColumns(const Box3D<int>& a, const Box3D<int>& b) {
+  return std::min(a.maxX, b.maxX) - std::max(a.minX, b.minX);
+}
+
+// Do the boxes share at least half of the narrower one's columns?
+inline bool ShareHalfTheirColumns(const Box3D<int>& a, const Box3D<int>& b) {
+  return 2 * CommonColumns(a, b) >= std::min(a.maxX - a.minX, b.maxX - b.minX);
+}
 
 // Do the boxes meet in the picture?
 inline bool OverlapInImage(const Box3D<int>& a, const Box3D<int>& b) {

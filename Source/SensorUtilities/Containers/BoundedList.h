@@ -15,6 +15,16 @@ public:
   void Clear() { m_nCount = 0; }
   // The last element takes the place of this one.
   void RemoveAt(std::size_t i) { m_elements[i] = m_elements[--m_nCount]; }
+  // Removes the elements for which the condition holds. The last one takes the place of each and is looked at next.
+  template <class Condition>
+  void RemoveIf(const Condition& condition) {
+    for (std::size_t i = 0; i < m_nCount;) {
+      if (condition(m_elements[i]))
+        m_elements[i] = m_elements[--m_nCount];
+      else
+        ++i;
+    }
+  }
 
   int Count() const { return static_cast<int>(m_nCount); }
   bool Empty() const { return m_nCount == 0; }
