@@ -7,10 +7,14 @@
 
 namespace {
 
-constexpr int MinPixels = 4;                                    // of a component that may continue behind an occluder
-constexpr int64_t NearPlan = 800 * 800, FarPlan = 1500 * 1500;  // mm, squared
-constexpr int NearContact = 800, FarContact = 1500;             // mm
+constexpr int MinPixels = 4;  // of a component that may continue behind an occluder
 
+// How far a part may be from its user: between the centers seen from above, and in depth where the two touch. The
+// larger limits are for a part in front of him.
+constexpr int64_t PlanReachMm = 800, FrontPlanReachMm = 1500;
+constexpr int ContactStepMm = 800, FrontContactStepMm = 1500;
+
+// Measures how one loose component touches the users.
 class ContactFinder {
 public:
   ContactFinder(const SegmentationFrame& frame, ComponentTable& components, const PerUser<GluingUser>& gluing,
@@ -18,32 +22,63 @@ public:
       : m_frame(frame), m_components(components), m_gluing(gluing), m_nLabel(label), m_component(components[label]) {}
 
   void Measure() {
-    const int target = m_component.glueTarget;
-    if (target != 0 ? MeasureTargetContact(target) : MeasureUserContacts()) return;
-    if (m_component.pixelCount < MinPixels) return;
-    for (int occluder : m_occluders) {
-      if (target != 0) {
-        if (TouchesThrough(occluder, target, ToRect(m_gluing[target].box).WidenedBy(1))) return;
-      } else {
-        for (int id = 1; id <= MaxUsers; ++id)
-          if (m_component.userMetric2[id] == NoContact && m_gluing[id].hasComponents)
-            TouchesThrough(occluder, id, ToRect(m_gluing[id].box));
-      }
-    }
+    if (m_component.glueTarget != 0)
+      MeasureTarget(m_component.glueTarget);
+    else
+      MeasureAllUsers();
   }
 
 private:
-  // Calls visit(pixel, neighbour, label of the neighbour, is it below) for the edge pixels and the pixels two steps
-  // away from them that belong to other components, until it answers true.
+  void MeasureTarget(int target) {
+    if (FindTargetContact(target) || m_component.pixelCount < MinPixels) return;
+    const Rect2D userBox = ToRect(m_gluing[target].box).WidenedBy(1);
+    for (int occluder : m_occluders)
+      if (TouchesThrough(occluder, target, userBox)) return;
+  }
+
+  void MeasureAllUsers() {
+    FindUserContacts();
+    if (m_component.pixelCount < MinPixels) return;
+    for (int occluder : m_occluders)
+      for (int id = 1; id <= MaxUsers; ++id)
+        if (m_component.userMetric2[id] == NoContact && m_gluing[id].hasComponents)
+          TouchesThrough(occluder, id, ToRect(m_gluing[id].box));
+  }
+
+  bool FindTargetContact(int target) {
+    return FindNeighbour([&](int pixel, int neighbour, int other) {
+      const int step = m_frame.depth[pixel] - m_frame.depth[neighbour];
+      const bool isTarget = m_components[other].userId == target;
+      if (isTarget && -FrontContactStepMm < step && step < ContactStepMm) {
+        m_component.userMetric2[target] = std::abs(step);
+        return true;
+      }
+      // Below the component also the target's own legs may hide the rest of him.
+      const bool isBelow = neighbour == pixel + 2 * m_frame.width;
+      if (!isTarget || isBelow) NoteOccluder(pixel, neighbour, other);
+      return false;
+    });
+  }
+
+  void FindUserContacts() {
+    FindNeighbour([&](int pixel, int neighbour, int other) {
+      if (const int id = m_components[other].userId; id != 0) {
+        int& smallestStep = m_component.userMetric2[id];
+        smallestStep = std::min(smallestStep, std::abs(m_frame.depth[pixel] - m_frame.depth[neighbour]));
+      }
+      NoteOccluder(pixel, neighbour, other);
+      return false;
+    });
+  }
+
+  // Calls visit(pixel, neighbour, label of the neighbour) for the edge pixels and the pixels two steps away from them
+  // that belong to other components, until it answers true; answers whether it did.
   template <class Visit>
-  bool FindNeighbour(Visit visit) {
-    const int twoRows = 2 * m_frame.width;
+  bool FindNeighbour(const Visit& visit) const {
     return m_frame.VisitEdge(m_nLabel, ToRect(m_component.bounds), 2, [&](int pixel, int) {
-      for (int neighbour : {pixel - 2, pixel + 2, pixel - twoRows, pixel + twoRows}) {
+      for (int neighbour : m_frame.Neighbours(pixel, 2)) {
         const int other = m_frame.labels[neighbour];
-        if (other != m_nLabel && m_components.Contains(other) &&
-            visit(pixel, neighbour, other, neighbour == pixel + twoRows))
-          return true;
+        if (other != m_nLabel && m_components.Contains(other) && visit(pixel, neighbour, other)) return true;
       }
       return false;
     });
@@ -55,37 +90,13 @@ private:
       m_occluders.Add(other);
   }
 
-  bool MeasureUserContacts() {
-    return FindNeighbour([&](int pixel, int neighbour, int other, bool) {
-      if (const int id = m_components[other].userId; id != 0) {
-        int& metric = m_component.userMetric2[id];
-        metric = std::min(metric, std::abs(m_frame.depth[pixel] - m_frame.depth[neighbour]));
-      }
-      NoteOccluder(pixel, neighbour, other);
-      return false;
-    });
-  }
-
-  bool MeasureTargetContact(int target) {
-    return FindNeighbour([&](int pixel, int neighbour, int other, bool isBelow) {
-      const int difference = m_frame.depth[pixel] - m_frame.depth[neighbour];
-      const bool isTarget = m_components[other].userId == target;
-      if (isTarget && -FarContact < difference && difference < NearContact) {
-        m_component.userMetric2[target] = std::abs(difference);
-        return true;
-      }
-      // Below the component also the target's own legs may hide the rest of him.
-      if (!isTarget || isBelow) NoteOccluder(pixel, neighbour, other);
-      return false;
-    });
-  }
-
-  // Does the occluder hide a part of the user, within the user's box, in the component's columns?
+  // Does the occluder hide a part of the user, within the user's box, in the component's columns? Then that is a
+  // contact.
   bool TouchesThrough(int occluder, int id, const Rect2D& userBox) {
     const Rect2D area = ToRect(m_components[occluder].bounds).ClippedTo(userBox);
     if (area.IsEmpty() || area.maxX < m_component.bounds.minX || area.minX > m_component.bounds.maxX) return false;
     const bool touches = m_frame.VisitEdge(occluder, area, 1, [&](int pixel, int) {
-      for (int neighbour : {pixel - 1, pixel + 1, pixel - m_frame.width, pixel + m_frame.width}) {
+      for (int neighbour : m_frame.Neighbours(pixel)) {
         const int other = m_frame.labels[neighbour];
         if (other != occluder && m_components.UserOf(other) == id &&
             m_frame.depth[neighbour] > m_frame.depth[pixel] + OccluderGap)
@@ -102,16 +113,67 @@ private:
   const PerUser<GluingUser>& m_gluing;
   const int m_nLabel;
   Component& m_component;
-  BoundedList<int, ComponentTable::Capacity> m_occluders;
+  BoundedList<int, ComponentTable::Capacity> m_occluders;  // labels of what is nearer beside the component
 };
 
-int64_t SquaredPlanDistance(const GluingUser& user, const Component& c) {
-  const int64_t x = user.planX - c.planX, z = user.planZ - c.planZ;
+int64_t SquaredPlanDistance(const GluingUser& user, const Component& component) {
+  const int64_t x = user.planX - component.planX;
+  const int64_t z = user.planZ - component.planZ;
   return x * x + z * z;
 }
 
 bool OverlapInColumnsAndDepth(const Box3D<int>& a, const Box3D<int>& b) {
   return a.maxX >= b.minX && a.minX <= b.maxX && a.maxZ >= b.minZ && a.minZ <= b.maxZ;
+}
+
+// Whom a loose component is given to.
+struct GluingChoice {
+  int userId = 0;              // 0 for nobody
+  bool isOnlyContact = false;  // the two touch, but their centers are not near each other
+};
+
+GluingChoice ChooseUser(const Component& component, const PerUser<GluingUser>& gluing) {
+  int nearest = 0, closest = 0;
+  int64_t shortestDistance = FrontPlanReachMm * FrontPlanReachMm;
+  int smallestStep = FrontContactStepMm;
+  for (int id = 1; id <= MaxUsers; ++id) {
+    const int step = component.userMetric2[id];
+    if ((component.glueTarget != 0 && id != component.glueTarget) || step == NoContact) continue;
+    const GluingUser& user = gluing[id];
+    const int64_t distance = SquaredPlanDistance(user, component);
+    const bool isInFront = component.planZ < user.planZ;
+    const int64_t planReach = isInFront ? FrontPlanReachMm : PlanReachMm;
+    if (OverlapInColumnsAndDepth(component.bounds, user.box) && distance < planReach * planReach) {
+      if (distance < shortestDistance) {
+        shortestDistance = distance;
+        nearest = id;
+      }
+    } else if (step < (isInFront ? FrontContactStepMm : ContactStepMm) && step < smallestStep) {
+      smallestStep = step;
+      closest = id;
+    }
+  }
+  return nearest != 0 ? GluingChoice{nearest, false} : GluingChoice{closest, true};
+}
+
+// Is the component behind somebody who hides another user, and may it be that one's?
+bool MayBelongToHiddenUser(const Component& component, const SceneUser& occluder, const PerUser<GluingUser>& gluing) {
+  if (!occluder.occluding || component.planZ <= gluing[occluder.id].planZ) return false;
+  for (int id = 1; id <= MaxUsers; ++id) {
+    if (!occluder.occludes[id]) continue;
+    const GluingUser& hidden = gluing[id];
+    if (!hidden.hasComponents) return true;
+    if (component.userMetric2[id] > FrontContactStepMm &&
+        SquaredPlanDistance(hidden, component) < FrontPlanReachMm * FrontPlanReachMm)
+      return true;
+  }
+  return false;
+}
+
+// Does the component end at a side of the picture, while the user does not? Then it comes in from there.
+bool ComesFromSide(const Component& component, const SceneUser& user, const Rect2D& picture) {
+  const auto endsAtSide = [&](const Box3D<int>& box) { return box.minX == picture.minX || box.maxX == picture.maxX; };
+  return endsAtSide(component.bounds) && !endsAtSide(user.box);
 }
 
 }  // namespace
@@ -120,12 +182,12 @@ GluingUser::GluingUser(const RoomProjection& room, const ComponentTable& compone
     : hasComponents(true) {
   int64_t sumX = 0, sumZ = 0;
   for (int label : user.ccs) {
-    const Component& c = components[label];
-    box.Add(c.bounds);
-    roomBox.Add(c.roomBounds);
-    area += c.area;
-    sumX += c.area * c.xCenter;
-    sumZ += c.area * c.zCenter;
+    const Component& component = components[label];
+    box.Add(component.bounds);
+    roomBox.Add(component.roomBounds);
+    area += component.area;
+    sumX += component.area * component.xCenter;
+    sumZ += component.area * component.zCenter;
   }
   if (area == 0) return;
   planZ = static_cast<int>(sumZ / area);
@@ -139,42 +201,11 @@ void MeasureGluingContacts(const SegmentationFrame& frame, ComponentTable& compo
 
 void AssignGluedComponent(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
                           const PerUser<GluingUser>& gluing, int label) {
-  const Component& c = components[label];
-  int nearest = 0, closest = 0;
-  int64_t bestDistance = FarPlan;
-  int bestContact = FarContact;
-  for (int id = 1; id <= MaxUsers; ++id) {
-    const int contact = c.userMetric2[id];
-    if ((c.glueTarget != 0 && id != c.glueTarget) || contact == NoContact) continue;
-    const GluingUser& user = gluing[id];
-    const int64_t distance = SquaredPlanDistance(user, c);
-    if (OverlapInColumnsAndDepth(c.bounds, user.box) &&
-        (distance < NearPlan || (user.planZ > c.planZ && distance < FarPlan))) {
-      if (distance < bestDistance) {
-        bestDistance = distance;
-        nearest = id;
-      }
-    } else if (contact < NearContact || (c.planZ < user.planZ && contact < FarContact)) {
-      if (contact < bestContact) {
-        bestContact = contact;
-        closest = id;
-      }
-    }
-  }
-  const int chosen = nearest != 0 ? nearest : closest;
-  if (chosen == 0) return;
-
-  // Behind somebody who hides another user it may be that one's.
-  SceneUser& user = users[chosen];
-  if (c.planZ > gluing[chosen].planZ && user.occluding)
-    for (int id = 1; id <= MaxUsers; ++id)
-      if (user.occludes[id] && (!gluing[id].hasComponents ||
-                                (c.userMetric2[id] > FarContact && SquaredPlanDistance(gluing[id], c) < FarPlan)))
-        return;
-
-  const Rect2D& active = frame.activeArea;
-  if (nearest == 0 && (c.bounds.minX == active.minX || c.bounds.maxX == active.maxX) && user.box.minX != active.minX &&
-      user.box.maxX != active.maxX)
-    return;
+  const Component& component = components[label];
+  const GluingChoice choice = ChooseUser(component, gluing);
+  if (choice.userId == 0) return;
+  SceneUser& user = users[choice.userId];
+  if (MayBelongToHiddenUser(component, user, gluing)) return;
+  if (choice.isOnlyContact && ComesFromSide(component, user, frame.activeArea)) return;
   users.AttachComponent(user, label, components);
 }

@@ -10,9 +10,10 @@ struct GluingUser {
   GluingUser(const RoomProjection& room, const ComponentTable& components, const SceneUser& user);
 
   bool hasComponents = false;
-  Box3D<int> box, roomBox;
+  Box3D<int> box;            // columns, rows, depth (mm)
+  Box3D<int> roomBox;        // mm
   int64_t area = 0;          // mm2
-  int planX = 0, planZ = 0;  // the centre seen from above, mm
+  int planX = 0, planZ = 0;  // the center seen from above, mm
 };
 
 // Values of userMetric2 while gluing; below them it is the smallest difference in depth at a contact (mm).
@@ -24,6 +25,6 @@ inline constexpr int ContactThroughOccluder = 10'000;
 void MeasureGluingContacts(const SegmentationFrame& frame, ComponentTable& components,
                            const PerUser<GluingUser>& gluing, int label);
 
-// Gives it to the user whose centre is nearest, or else to the one whom it touches most closely.
+// Gives the component to the user whose center is nearest, or else to the one whom it touches most closely.
 void AssignGluedComponent(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
                           const PerUser<GluingUser>& gluing, int label);

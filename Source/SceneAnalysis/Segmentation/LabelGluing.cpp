@@ -1,64 +1,79 @@
 #include "SceneAnalysis/Segmentation/LabelGluing.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "SceneAnalysis/Segmentation/GluingClusters.h"
 #include "SceneAnalysis/Segmentation/GluingContacts.h"
 #include "SceneAnalysis/Users/BodySize.h"
-#include "SceneAnalysis/Users/UserExtent.h"
 
 namespace {
 
-constexpr int64_t SmallArea = 800;  // mm2; less than this in front of a user is not his
-constexpr int TrackedReach = 1500;  // mm in front of a user for what was there before
-constexpr int SameBackground = 3;   // shifts
+constexpr int64_t SmallAreaMm2 = 800;  // what has less and is in front of a user is not his
+constexpr int FrontReachMm = 1500;     // in front of a user
+constexpr int FloorMarginMm = 100;     // above the floor, where a component goes over into it
+constexpr int BackgroundStep = 3;      // shifts between a component and the background that it is a part of, at most
 
-bool MayBelongTo(const Component& c, const SceneUser& user, const GluingUser& g) {
-  if (c.area < SmallArea && c.roomZ < g.roomBox.minZ) return false;
-  if (c.bounds.maxX < g.box.minX - 1 || c.bounds.minX > g.box.maxX + 1) return false;
-  if ((c.roomBounds.minZ > g.box.maxZ || c.roomBounds.maxZ < g.box.minZ) &&
-      (c.isTrakced || g.roomBox.minZ - TrackedReach > c.roomBounds.maxZ))
-    return false;
-  const int behind = c.roomZ - g.roomBox.maxZ;
-  if (behind <= 0) return true;
-  // Not what tracking has found to be somebody else behind the user.
-  if (user.splitFarDepth != -1 && c.roomZ > (user.splitFarDepth + user.splitNearDepth) / 2 + user.velocity.z)
-    return false;
-  return IsSmallEnoughBehind(c.area, behind, g.area);
+// Is this foreground nobody's, and whole in the picture?
+bool IsLoose(const Component& component, const Rect2D& picture) {
+  return component.isFg && component.userId == 0 && !component.m_blockDetection &&
+         component.bounds.minX != picture.minX && component.bounds.maxX != picture.maxX;
 }
 
-// The last row of the component that is 100 mm above the floor.
-int LastRowAboveFloor(const SegmentationFrame& frame, const Component& c, int lastRow) {
+bool MayBelongTo(const Component& component, const SceneUser& user, const GluingUser& gluing) {
+  const bool isSpeckInFront = component.area < SmallAreaMm2 && component.roomZ < gluing.roomBox.minZ;
+  if (isSpeckInFront) return false;
+  const bool isBeside = component.bounds.maxX < gluing.box.minX - 1 || component.bounds.minX > gluing.box.maxX + 1;
+  if (isBeside) return false;
+  const bool isApartInDepth =
+      component.roomBounds.minZ > gluing.box.maxZ || component.roomBounds.maxZ < gluing.box.minZ;
+  if (isApartInDepth && (component.isTrakced || gluing.roomBox.minZ - FrontReachMm > component.roomBounds.maxZ))
+    return false;
+
+  const int distanceBehind = component.roomZ - gluing.roomBox.maxZ;
+  if (distanceBehind <= 0) return true;
+  // Not what tracking has found to be somebody else behind the user.
+  const bool isBehindSplit =
+      user.splitFarDepth != -1 && component.roomZ > (user.splitFarDepth + user.splitNearDepth) / 2 + user.velocity.z;
+  return !isBehindSplit && IsSmallEnoughBehind(component.area, distanceBehind, gluing.area);
+}
+
+// Where the component's last row would be if it ended just above the floor.
+int LastRowAboveFloor(const SegmentationFrame& frame, const Component& component, int lastRow) {
   const XnPoint3D& point = frame.floor->Point();
   const XnVector3D& up = frame.floor->Normal();
-  const int depth = c.bounds.maxZ;
+  const int depth = component.bounds.maxZ;
   const int y = frame.room.WorldY(lastRow, depth);
-  const float height = (static_cast<float>(c.planX) - point.X) * up.X + (static_cast<float>(y) - point.Y) * up.Y +
-                       (static_cast<float>(depth) - point.Z) * up.Z;
-  const float lift = 100 - height;
+  const float height = (static_cast<float>(component.planX) - point.X) * up.X +
+                       (static_cast<float>(y) - point.Y) * up.Y + (static_cast<float>(depth) - point.Z) * up.Z;
+  const float lift = FloorMarginMm - height;
   return frame.room.Row(static_cast<int>(static_cast<float>(y) + up.Y * lift),
                         static_cast<int>(static_cast<float>(depth) + up.Z * lift));
 }
 
 // Does the component go over into the background at more than a twentieth of its edge?
 bool TouchesOwnBackground(const SegmentationFrame& frame, const ComponentTable& components, int label) {
-  const Component& c = components[label];
-  int lastRow = std::min(c.bounds.maxY, frame.height - 3);
-  if (frame.floor->IsValid() && c.isPositive) lastRow = std::min(lastRow, LastRowAboveFloor(frame, c, lastRow));
+  const Component& component = components[label];
+  int lastRow = std::min(component.bounds.maxY, frame.height - 3);
+  if (frame.floor->IsValid() && component.isPositive)
+    lastRow = std::min(lastRow, LastRowAboveFloor(frame, component, lastRow));
+  const Rect2D window = {component.bounds.minX, component.bounds.minY, component.bounds.maxX, lastRow};
 
   const Array2D<uint16_t>& foreground = frame.background->GetForegroundMask();
   const Array2D<uint16_t>& background = frame.background->Background();
   const auto isFloor = [&](int pixel) { return frame.floor->IsValid() && frame.floor->Mask()[pixel] != 0; };
   int total = 0, touching = 0;
-  frame.VisitEdge(label, {c.bounds.minX, c.bounds.minY, c.bounds.maxX, lastRow}, 2, [&](int pixel, int) {
+  frame.VisitEdge(label, window, 2, [&](int pixel, int) {
     if (foreground[pixel] == 0) return false;
     ++total;
-    for (int other : {pixel + 2, pixel - 2, pixel + 2 * frame.width, pixel - 2 * frame.width})
-      if (frame.labels[other] != label && !isFloor(other) && components.UserOf(frame.labels[other]) == 0 &&
-          std::abs(background[other] - frame.shift[pixel]) <= SameBackground) {
+    for (int neighbour : frame.Neighbours(pixel, 2)) {
+      const int other = frame.labels[neighbour];
+      if (other != label && !isFloor(neighbour) && components.UserOf(other) == 0 &&
+          std::abs(background[neighbour] - frame.shift[pixel]) <= BackgroundStep) {
         ++touching;
         break;
       }
+    }
     return false;
   });
   return 20 * touching > total;
@@ -69,21 +84,18 @@ bool SelectGluingCandidates(const SegmentationFrame& frame, ComponentTable& comp
                             const PerUser<GluingUser>& gluing) {
   bool found = false;
   for (int label = 1; label <= components.Count(); ++label) {
-    Component& c = components[label];
-    c.isForGluing = false;
-    if (!c.isFg || c.userId != 0 || c.m_blockDetection || c.bounds.minX == frame.activeArea.minX ||
-        c.bounds.maxX == frame.activeArea.maxX)
-      continue;
-    int count = 0;
-    for (const SceneUser& user : users) {
-      if (!gluing[user.id].hasComponents || !MayBelongTo(c, user, gluing[user.id])) continue;
-      if (count == 0 && TouchesOwnBackground(frame, components, label)) break;
-      if (++count == 1) c.glueTarget = user.id;
-    }
-    if (count == 0) continue;
-    if (count > 1) c.glueTarget = 0;
-    c.userMetric2.fill(NoContact);
-    c.isForGluing = found = true;
+    Component& component = components[label];
+    component.isForGluing = false;
+    if (!IsLoose(component, frame.activeArea)) continue;
+    int userCount = 0, firstUser = 0;
+    for (const SceneUser& user : users)
+      if (gluing[user.id].hasComponents && MayBelongTo(component, user, gluing[user.id]) && ++userCount == 1)
+        firstUser = user.id;
+    if (userCount == 0 || TouchesOwnBackground(frame, components, label)) continue;
+    component.glueTarget = userCount == 1 ? firstUser : 0;
+    component.userMetric2.fill(NoContact);
+    component.isForGluing = true;
+    found = true;
   }
   return found;
 }
