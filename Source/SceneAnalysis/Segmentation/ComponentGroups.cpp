@@ -10,21 +10,22 @@ ComponentGroups::ComponentGroups(const SceneUser& user, const ComponentTable& co
   }
 }
 
-int ComponentGroups::RootOf(int i) const {
-  while (m_parent[i] < i)
-    i = m_parent[i];
-  return i;
+int ComponentGroups::RootOf(int position) const {
+  while (m_parent[position] < position)
+    position = m_parent[position];
+  return position;
 }
 
 void ComponentGroups::Join(int a, int b) {
   const auto root = static_cast<uint16_t>(std::min(RootOf(a), RootOf(b)));
-  for (int i : {a, b}) {
-    while (m_parent[i] < i) {
-      const int next = m_parent[i];
-      m_parent[i] = root;
-      i = next;
+  // Everything on both paths names the common root directly, which keeps later paths short.
+  for (int position : {a, b}) {
+    while (m_parent[position] < position) {
+      const int next = m_parent[position];
+      m_parent[position] = root;
+      position = next;
     }
-    m_parent[i] = root;
+    m_parent[position] = root;
   }
 }
 

@@ -6,8 +6,8 @@
 #include "SceneAnalysis/Components/ComponentTable.h"
 #include "SceneAnalysis/Users/SceneUser.h"
 
-// A user's components, joined to groups. Entries are positions in the user's list; an entry is the root of its group
-// or names an earlier one.
+// A user's components, joined to groups by the union-find method. A component is named by its position in the user's
+// list. Its parent is an earlier component of the same group, or itself when it is the first, the group's root.
 class ComponentGroups {
 public:
   ComponentGroups(const SceneUser& user, const ComponentTable& components);
@@ -21,20 +21,21 @@ public:
   int Count() const { return m_nGroupCount; }
   int GroupOf(int position) const { return m_parent[position]; }
 
+  // What the components of a group cover together.
   struct Extent {
     int64_t area = 0;  // mm2
-    Box3D<int> box;
+    Box3D<int> box;    // columns, rows, depth (mm)
   };
   const Extent& operator[](int group) const { return m_extents[group]; }
   int Largest() const;  // the first of equals
 
 private:
-  int RootOf(int i) const;
+  int RootOf(int position) const;
 
   const SceneUser& m_user;
   const ComponentTable& m_components;
   std::array<uint16_t, ComponentTable::Capacity> m_position{};  // by label
-  std::array<uint16_t, SceneUser::MaxComponents> m_parent;      // by position
+  std::array<uint16_t, SceneUser::MaxComponents> m_parent;      // by position; after Number the group
   std::array<Extent, SceneUser::MaxComponents> m_extents;
   int m_nGroupCount = 0;
 };

@@ -20,10 +20,5 @@ bool HandOver(ComponentTable& components, SceneUsers& users, ContactMatrix& cont
 }
 
 void RemoveLostComponents(const ComponentTable& components, SceneUser& user) {
-  for (int i = 0; i < user.ccs.Count();) {
-    if (components[user.ccs[i]].userId != user.id)
-      user.ccs.RemoveAt(i);
-    else
-      ++i;
-  }
+  user.ccs.RemoveIf([&](int label) { return components[label].userId != user.id; });
 }

@@ -47,11 +47,11 @@ TEST_F(LabelPartitionTest, UsersLoseWhatLooksLikeBackground) {
     if (!bodyIsForeground) frame.components[1].fgArea = 0;
     const int label = frame.Add(area, Depth);
     frame.users.AttachComponent(user, label, frame.components);
-    Component& c = frame.components[label];
-    c.fgArea = static_cast<int64_t>(static_cast<double>(c.area) * foreground + 0.5);
+    Component& component = frame.components[label];
+    component.fgArea = static_cast<int64_t>(static_cast<double>(component.area) * foreground + 0.5);
     ExcludeBgCC(frame.components, frame.users, {});
-    EXPECT_EQ(c.userId, isLost ? 0 : user.id) << what;
-    EXPECT_EQ(c.m_feedbackToBg, isLost) << what;
+    EXPECT_EQ(component.userId, isLost ? 0 : user.id) << what;
+    EXPECT_EQ(component.m_feedbackToBg, isLost) << what;
     EXPECT_EQ(frame.components[1].userId, user.id) << what;
   }
 }

@@ -13,8 +13,6 @@ public:
     return true;
   }
   void Clear() { m_nCount = 0; }
-  // The last element takes the place of this one.
-  void RemoveAt(std::size_t i) { m_elements[i] = m_elements[--m_nCount]; }
   // Removes the elements for which the condition holds. The last one takes the place of each and is looked at next.
   template <class Condition>
   void RemoveIf(const Condition& condition) {
