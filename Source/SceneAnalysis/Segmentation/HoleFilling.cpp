@@ -3,33 +3,60 @@
 #include <algorithm>
 
 #include "SceneAnalysis/Components/ComponentMeasures.h"
+#include "SceneAnalysis/Users/UserExtent.h"
 
 namespace {
+
+// The user's share of what a hole touches, and of the hole's width and height along which he does.
+constexpr int EnclosedTenths = 7;
+constexpr int MaxRowStep = 1;  // from the hole's rows to the user's
+
+// What a component without an owner touches at nearly its own depth.
+struct HoleContacts {
+  int count = 0;      // of the component's edge pixels
+  int userCount = 0;  // with a user
+  int userId = 0;     // whom it touches, 0 for nobody
+  bool hasSeveralUsers = false;
+  Rect2D userExtent;  // around the contacts with the user
+};
+
+HoleContacts FindContacts(const SegmentationFrame& frame, const ComponentTable& components, int label,
+                          const Rect2D& window) {
+  HoleContacts contacts;
+  contacts.hasSeveralUsers = frame.VisitEdge(label, window, 1, [&](int pixel, int row) {
+    for (int neighbour : frame.Neighbours(pixel)) {
+      const int other = frame.labels[neighbour];
+      if (other == label || !frame.AreInContact(pixel, neighbour)) continue;
+      ++contacts.count;
+      const int userId = components.UserOf(other);
+      if (userId == 0) return false;
+      if (contacts.userId != 0 && contacts.userId != userId) return true;
+      contacts.userId = userId;
+      ++contacts.userCount;
+      contacts.userExtent.Add(pixel - row * frame.width, row);
+      return false;
+    }
+    return false;
+  });
+  return contacts;
+}
 
 // The user whose pixels are around the component, 0 when there is none or more than one.
 int FindOwner(const SegmentationFrame& frame, const ComponentTable& components, int label) {
   const Rect2D window = ToRect(components[label].bounds).ClippedTo(frame.labels.Bounds().WidenedBy(-1));
-  int owner = 0, contacts = 0, userContacts = 0;
-  Rect2D extent;
-  const bool hasSeveral = frame.VisitEdge(label, window, 1, [&](int pixel, int y) {
-    for (int neighbour : {pixel - 1, pixel + 1, pixel - frame.width, pixel + frame.width}) {
-      if (frame.labels[neighbour] == label || !frame.AreInContact(pixel, neighbour)) continue;
-      ++contacts;
-      if (const int user = components.UserOf(frame.labels[neighbour]); user != 0) {
-        if (owner != 0 && owner != user) return true;
-        owner = user;
-        ++userContacts;
-        extent.Add(pixel - y * frame.width, y);
-      }
-      break;
-    }
-    return false;
-  });
-  if (hasSeveral) return 0;
-  const bool isEnclosed = userContacts > 0 && userContacts * 10 > contacts * 7 &&
-                          (extent.maxX - extent.minX) * 10 >= (window.maxX - window.minX) * 7 &&
-                          (extent.maxY - extent.minY) * 10 >= (window.maxY - window.minY) * 7;
-  return isEnclosed ? owner : 0;
+  const HoleContacts contacts = FindContacts(frame, components, label, window);
+  if (contacts.hasSeveralUsers || contacts.userCount == 0) return 0;
+  const Rect2D& extent = contacts.userExtent;
+  const bool isEnclosed = contacts.userCount * 10 > contacts.count * EnclosedTenths &&
+                          (extent.maxX - extent.minX) * 10 >= (window.maxX - window.minX) * EnclosedTenths &&
+                          (extent.maxY - extent.minY) * 10 >= (window.maxY - window.minY) * EnclosedTenths;
+  return isEnclosed ? contacts.userId : 0;
+}
+
+// Is the hole between the user's outer columns, and does it meet his rows?
+bool IsWithin(const Box3D<int>& hole, const Box3D<int>& user) {
+  return hole.minX >= user.minX && hole.maxX <= user.maxX &&
+         int64_t{std::min(hole.maxY, user.maxY)} - std::max(hole.minY, user.minY) >= -MaxRowStep;
 }
 
 }  // namespace
@@ -37,19 +64,13 @@ int FindOwner(const SegmentationFrame& frame, const ComponentTable& components, 
 void FillHoles(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users) {
   PerUser<Box3D<int>> boxes;
   for (const SceneUser& user : users)
-    if (user.alive)
-      for (int label : user.ccs)
-        boxes[user.id].Add(components[label].bounds);
+    if (user.alive) boxes[user.id] = BoundsOf(user, components);
 
-  const auto isWithin = [](const Box3D<int>& hole, const Box3D<int>& user) {
-    return hole.minX >= user.minX && hole.maxX <= user.maxX &&
-           int64_t{std::min(hole.maxY, user.maxY)} - std::max(hole.minY, user.minY) >= -1;
-  };
   for (int label = 1; label <= components.Count(); ++label) {
-    const Component& c = components[label];
-    if (c.isPositive || c.noDepth || c.userId != 0 ||
-        std::none_of(boxes.begin(), boxes.end(), [&](const Box3D<int>& box) { return isWithin(c.bounds, box); }))
-      continue;
+    const Component& component = components[label];
+    if (component.isPositive || component.noDepth || component.userId != 0) continue;
+    const auto hasWithin = [&](const Box3D<int>& box) { return IsWithin(component.bounds, box); };
+    if (std::none_of(boxes.begin(), boxes.end(), hasWithin)) continue;
     const int owner = FindOwner(frame, components, label);
     if (owner != 0 && users.AttachComponent(users[owner], label, components))
       MeasureComponent(frame, components, label);

@@ -8,19 +8,22 @@ namespace {
 
 // How much of one or two users is seen in this frame.
 struct Visible {
-  int64_t area = 0;
-  int64_t staticArea = 0;  // was theirs in the frame before and did not change
+  int64_t area = 0;        // mm2
+  int64_t staticArea = 0;  // mm2 that were theirs in the frame before and did not change
 
-  void Add(const SceneUser& user, const ComponentTable& components, int first, int second) {
+  // The components may have been the user's or his partner's, 0 for none.
+  void Add(const SceneUser& user, const ComponentTable& components, int userId, int partnerId) {
     for (int label : user.ccs) {
-      area += components[label].area;
-      staticArea += components[label].userMetric1[first];
-      if (second != 0) staticArea += components[label].userMetric1[second];
+      const Component& component = components[label];
+      area += component.area;
+      staticArea += component.userMetric1[userId];
+      if (partnerId != 0) staticArea += component.userMetric1[partnerId];
     }
   }
   bool Covers(int64_t lastArea) const { return 3 * area >= 2 * lastArea && 10 * staticArea >= 8 * area; }
 };
 
+// Lets go of users after the camera moved or the view was blocked.
 class Reset {
 public:
   Reset(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users)
@@ -33,7 +36,7 @@ public:
 
   void KeepWhoDidNotMove() {
     for (SceneUser& user : m_users)
-      if (user.alive && !user.partiallyOccluded) Check(user);
+      if (user.alive && !user.partiallyOccluded) KillIfMoved(user);
     for (SceneUser& user : m_users) {
       if (!user.alive || !user.occluded) continue;
       for (const SceneUser& occluder : m_users) {
@@ -45,7 +48,7 @@ public:
   }
 
 private:
-  void Check(SceneUser& user) {
+  void KillIfMoved(SceneUser& user) {
     if (user.age < static_cast<uint32_t>(m_frame.background->MotionFramesBack())) {
       Kill(user, " killed due to user too young relative to the detected camera motion");
       return;
@@ -75,6 +78,10 @@ private:
   SceneUsers& m_users;
 };
 
+bool AreTouching(const SceneUser& user, const SceneUser& other, const ContactMatrix& contacts) {
+  return user.id != other.id && user.alive && other.alive && contacts[user.id][other.id] > TouchingArea;
+}
+
 }  // namespace
 
 ContactMatrix FindTouching(const ComponentTable& components, SceneUsers& users, const TouchingPairs& pairs) {
@@ -86,7 +93,7 @@ ContactMatrix FindTouching(const ComponentTable& components, SceneUsers& users, 
 
   for (SceneUser& user : users)
     for (SceneUser& other : users)
-      if (user.id != other.id && user.alive && other.alive && contacts[user.id][other.id] > TouchingArea) {
+      if (AreTouching(user, other, contacts)) {
         user.contactUserId = other.id;
         other.inContact = true;
       }
@@ -100,8 +107,7 @@ ContactMatrix FindTouching(const ComponentTable& components, SceneUsers& users, 
 void FirstTreatment(ComponentTable& components, SceneUsers& users, const ContactMatrix& contacts) {
   for (SceneUser& user : users)
     for (SceneUser& other : users)
-      if (user.id != other.id && user.alive && other.alive && contacts[user.id][other.id] > TouchingArea)
-        users.MoveComponents(user, other, components);
+      if (AreTouching(user, other, contacts)) users.MoveComponents(user, other, components);
 }
 
 void HandleReset(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users) {

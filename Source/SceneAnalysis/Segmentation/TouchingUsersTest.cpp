@@ -50,10 +50,10 @@ protected:
   // Somebody of whom this share was there before, and of whom this share is still the same.
   SceneUser& Add(int column, double seen = 1, double still = 1) {
     SceneUser& user = scene.NewUser({column, 20, column + 9, 109}, Depth);
-    Component& c = scene.components[scene.components.Count()];
+    Component& component = scene.components[scene.components.Count()];
     user.age = 100;
-    user.area = static_cast<int64_t>(static_cast<double>(c.area) / seen);
-    c.userMetric1[user.id] = static_cast<int64_t>(static_cast<double>(c.area) * still);
+    user.area = static_cast<int64_t>(static_cast<double>(component.area) / seen);
+    component.userMetric1[user.id] = static_cast<int64_t>(static_cast<double>(component.area) * still);
     return user;
   }
   void HandleReset() { ::HandleReset(scene.frame, scene.components, scene.users); }
