@@ -25,7 +25,7 @@ public:
   // A step and its lap: Run(FillHoles, frame, components, users). Answers what the step does.
   template <class Step, class... Arguments>
   decltype(auto) Run(Step&& step, Arguments&&... arguments) {
-    const AtEnd lap{[this] { Lap(); }};
+    const LapAtEnd lap{*this};
     return std::invoke(std::forward<Step>(step), std::forward<Arguments>(arguments)...);
   }
   void Skip(int steps) {  // that did not run in this frame
@@ -41,10 +41,9 @@ public:
   }
 
 private:
-  template <class Call>
-  struct AtEnd {
-    Call call;
-    ~AtEnd() { call(); }
+  struct LapAtEnd {
+    ProfileFile& profile;
+    ~LapAtEnd() { profile.Lap(); }
   };
 
   std::ofstream m_file;
