@@ -4,6 +4,8 @@
 #include <cmath>
 #include <numeric>
 
+#include "SensorUtilities/Geometry/MultiplyWithCarry.h"
+
 namespace {
 
 constexpr std::size_t SampleSize = 3;
@@ -37,12 +39,6 @@ std::array<AxisParabola, 3> FitSample(std::span<const TimedPoint> points, const 
 }
 
 }  // namespace
-
-uint32_t MultiplyWithCarry::Next() {
-  m_nZ = 36969 * (m_nZ & 0xFFFF) + (m_nZ >> 16);
-  m_nW = 18000 * (m_nW & 0xFFFF) + (m_nW >> 16);
-  return (m_nZ << 16) + (m_nW & 0xFFFF);
-}
 
 std::optional<FittedTrajectory> FitTrajectory(std::span<const TimedPoint> points, uint32_t seed) {
   if (points.size() < SampleSize || points.size() > FittedTrajectory::MaxPoints) return {};

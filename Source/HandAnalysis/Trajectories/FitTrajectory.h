@@ -6,18 +6,6 @@
 
 #include "HandAnalysis/Trajectories/FittedTrajectory.h"
 
-// Marsaglia's multiply-with-carry generator.
-class MultiplyWithCarry {
-public:
-  MultiplyWithCarry() = default;
-  explicit MultiplyWithCarry(uint32_t w) : m_nW(w) {}
-  uint32_t Next();
-
-private:
-  uint32_t m_nW = 521288629;
-  uint32_t m_nZ = 362436069;
-};
-
 // RANSAC: the parabolas that most of the points agree with, found by trying random samples. The same seed gives the
 // same fit. Nothing when too few points agree for the time they span, or when there are more than
 // FittedTrajectory::MaxPoints.

@@ -5,6 +5,7 @@
 #include <iomanip>
 
 #include "HandAnalysis/Trajectories/FitTrajectory.h"
+#include "SensorUtilities/Geometry/MultiplyWithCarry.h"
 #include "SensorUtilities/Geometry/Vector3.h"
 
 namespace {
