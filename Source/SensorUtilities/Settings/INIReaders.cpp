@@ -133,14 +133,6 @@ bool ReadINIResolution(const std::string& path, std::string_view section, const 
   return ReadININame(path, section, key, std::span(ResolutionNames).first<ResolutionCount>(), resolution, verbose);
 }
 
-bool ReadINIIcpType(const std::string& path, std::string_view section, const std::string& key, IcpType& type,
-                    bool verbose) {
-  auto index = static_cast<int32_t>(type);
-  const bool found = ReadININame(path, section, key, IcpTypeNames, index, verbose);
-  type = static_cast<IcpType>(index);
-  return found;
-}
-
 bool ReadINIPath(const std::string& path, std::string_view section, const std::string& key,
                  const std::string& dataDirectory, std::string& value, bool verbose) {
   if (!ReadINIString(path, section, key, value, verbose)) return false;

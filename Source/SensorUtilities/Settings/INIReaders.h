@@ -8,8 +8,6 @@
 #include <string>
 #include <string_view>
 
-#include "SensorUtilities/Settings/IcpType.h"
-
 // Typed values of an INI file. Each reader answers whether the key has a value. The target is left alone when the key
 // is missing, or when its text does not begin with such a value. With verbose, each value read is printed:
 // "Read 'Key'(obj) = value".
@@ -40,8 +38,6 @@ bool ReadININame(const std::string& path, std::string_view section, const std::s
                  std::span<const std::string_view> names, int32_t& index, bool verbose = false);
 bool ReadINIResolution(const std::string& path, std::string_view section, const std::string& key, int32_t& resolution,
                        bool verbose = false);
-bool ReadINIIcpType(const std::string& path, std::string_view section, const std::string& key, IcpType& type,
-                    bool verbose = false);
 
 // A path, always put behind the data directory.
 bool ReadINIPath(const std::string& path, std::string_view section, const std::string& key,

@@ -72,10 +72,6 @@ TEST(INIReadersTest, Point3D) {
 TEST(INIReadersTest, Names) {
   Check<int32_t>(ReadINIResolution, 7,
                  {{"QQQQVGA", 0}, {"qvga", 3}, {" SXGA full", 5}, {"QVGA2", 7}, {"INVALID", 7}, {"3", 7}});
-  Check<IcpType>(ReadINIIcpType, IcpType::BendOnly,
-                 {{"Full_Transformation", IcpType::FullTransformation},
-                  {"FREE_BEND", IcpType::FreeBend},
-                  {"INVALID", IcpType::BendOnly}});
 }
 
 TEST(INIReadersTest, DoublesAndStrings) {

@@ -18,11 +18,42 @@
 //   constexpr Setting<FloorSettings> FloorSettingsTable[] = {
 //       {"MaxSlope", &FloorSettings::maxSlope, 0, 1}, {"Rows", &FloorSettings::rows}};
 //   ReadSettings(path, "Floor", FloorSettingsTable, settings);
-template <class S>
+//
+// A kind of value that only one table has, such as an enumeration, is named there and teaches how it is read:
+//
+//   template <>
+//   inline constexpr auto SettingReader<FloorKind> = ReadINIFloorKind;
+//   constexpr Setting<FloorSettings, FloorKind> FloorSettingsTable[] = ...
+
+// What reads a value of this type from an INI file.
+template <class T>
+inline constexpr auto SettingReader = nullptr;
+template <>
+inline constexpr auto SettingReader<float> = ReadINIFloat;
+template <>
+inline constexpr auto SettingReader<double> = ReadINIDouble;
+template <>
+inline constexpr auto SettingReader<bool> = ReadINIBool;
+template <>
+inline constexpr auto SettingReader<int32_t> = ReadINIInt;
+template <>
+inline constexpr auto SettingReader<uint32_t> = ReadINIUInt;
+template <>
+inline constexpr auto SettingReader<std::array<int32_t, 3>> = ReadINIInt3;
+template <>
+inline constexpr auto SettingReader<std::array<double, 3>> = ReadINIDouble3;
+template <>
+inline constexpr auto SettingReader<XnPoint3D> = ReadINIPoint3D;
+template <>
+inline constexpr auto SettingReader<std::string> = ReadINIString;
+
+// One row of such a table: a key of the file, and the member of the struct that takes its value.
+template <class Settings, class... OwnKinds>
 struct Setting {
   const char* key;
-  std::variant<float S::*, bool S::*, int32_t S::*, uint32_t S::*, std::array<int32_t, 3> S::*, XnPoint3D S::*,
-               double S::*, std::array<double, 3> S::*, std::string S::*, IcpType S::*>
+  std::variant<float Settings::*, bool Settings::*, int32_t Settings::*, uint32_t Settings::*,
+               std::array<int32_t, 3> Settings::*, XnPoint3D Settings::*, double Settings::*,
+               std::array<double, 3> Settings::*, std::string Settings::*, OwnKinds Settings::*...>
       member;
   // A number outside these bounds, which are allowed themselves, keeps the default; so do three numbers with one
   // outside.
@@ -32,37 +63,6 @@ struct Setting {
 };
 
 namespace SettingsDetail {
-
-inline bool Read(const std::string& p, std::string_view s, const char* k, float& v, bool verbose) {
-  return ReadINIFloat(p, s, k, v, verbose);
-}
-inline bool Read(const std::string& p, std::string_view s, const char* k, bool& v, bool verbose) {
-  return ReadINIBool(p, s, k, v, verbose);
-}
-inline bool Read(const std::string& p, std::string_view s, const char* k, int32_t& v, bool verbose) {
-  return ReadINIInt(p, s, k, v, verbose);
-}
-inline bool Read(const std::string& p, std::string_view s, const char* k, uint32_t& v, bool verbose) {
-  return ReadINIUInt(p, s, k, v, verbose);
-}
-inline bool Read(const std::string& p, std::string_view s, const char* k, std::array<int32_t, 3>& v, bool verbose) {
-  return ReadINIInt3(p, s, k, v, verbose);
-}
-inline bool Read(const std::string& p, std::string_view s, const char* k, XnPoint3D& v, bool verbose) {
-  return ReadINIPoint3D(p, s, k, v, verbose);
-}
-inline bool Read(const std::string& p, std::string_view s, const char* k, double& v, bool verbose) {
-  return ReadINIDouble(p, s, k, v, verbose);
-}
-inline bool Read(const std::string& p, std::string_view s, const char* k, std::array<double, 3>& v, bool verbose) {
-  return ReadINIDouble3(p, s, k, v, verbose);
-}
-inline bool Read(const std::string& p, std::string_view s, const char* k, std::string& v, bool verbose) {
-  return ReadINIString(p, s, k, v, verbose);
-}
-inline bool Read(const std::string& p, std::string_view s, const char* k, IcpType& v, bool verbose) {
-  return ReadINIIcpType(p, s, k, v, verbose);
-}
 
 template <class T>
 bool IsWithin(const T& value, double lowest, double highest) {
@@ -81,15 +81,15 @@ inline bool IsWithin(const XnPoint3D& point, double lowest, double highest) {
   return IsWithin(std::array{point.X, point.Y, point.Z}, lowest, highest);
 }
 
-template <class S, class T>
-bool ReadValue(const std::string& path, std::string_view section, const Setting<S>& setting, T& member, bool verbose) {
+template <class T>
+bool ReadValue(const std::string& path, std::string_view section, const auto& setting, T& member, bool verbose) {
   T value = member;
   bool found;
   if constexpr (std::is_same_v<T, int32_t>) {
-    found = setting.names.empty() ? Read(path, section, setting.key, value, verbose)
+    found = setting.names.empty() ? ReadINIInt(path, section, setting.key, value, verbose)
                                   : ReadININame(path, section, setting.key, setting.names, value, verbose);
   } else {
-    found = Read(path, section, setting.key, value, verbose);
+    found = SettingReader<T>(path, section, setting.key, value, verbose);
   }
   if (!found) return false;
   if (IsWithin(value, setting.lowest, setting.highest))
@@ -101,14 +101,14 @@ bool ReadValue(const std::string& path, std::string_view section, const Setting<
 
 }  // namespace SettingsDetail
 
-// Reads one setting; false when the file does not have it.
-template <class S>
-bool ReadSetting(const std::string& path, std::string_view section, const Setting<S>& setting, S& settings,
-                 bool verbose = false) {
+// Reads one setting; false when the file does not have it. With verbose its value is printed.
+template <class Settings, class... OwnKinds>
+bool ReadSetting(const std::string& path, std::string_view section, const Setting<Settings, OwnKinds...>& setting,
+                 Settings& settings, bool verbose = false) {
   return std::visit(
       [&](auto member) {
         // The struct cannot have a member that is larger than itself, and the compiler warns of code for one.
-        if constexpr (sizeof(settings.*member) <= sizeof(S))
+        if constexpr (sizeof(settings.*member) <= sizeof(Settings))
           return SettingsDetail::ReadValue(path, section, setting, settings.*member, verbose);
         else
           return false;
@@ -117,9 +117,9 @@ bool ReadSetting(const std::string& path, std::string_view section, const Settin
 }
 
 // Reads every setting that the file has; the others keep the value they have.
-template <class S, std::size_t N>
-void ReadSettings(const std::string& path, std::string_view section, const Setting<S> (&table)[N], S& settings,
-                  bool verbose = false) {
-  for (const Setting<S>& setting : table)
+template <class Settings, std::size_t Count, class... OwnKinds>
+void ReadSettings(const std::string& path, std::string_view section,
+                  const Setting<Settings, OwnKinds...> (&table)[Count], Settings& settings, bool verbose = false) {
+  for (const Setting<Settings, OwnKinds...>& setting : table)
     ReadSetting(path, section, setting, settings, verbose);
 }

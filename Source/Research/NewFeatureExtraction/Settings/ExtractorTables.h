@@ -61,7 +61,7 @@ inline constexpr Setting<CandidateSettings> CandidateSettingsTable[] = {
     {"AddMedialAxisFootCandidates", &CandidateSettings::addMedialAxisFootCandidates},
 };
 
-inline constexpr Setting<TorsoCandidateSettings> TorsoCandidateSettingsTable[] = {
+inline constexpr Setting<TorsoCandidateSettings, IcpType> TorsoCandidateSettingsTable[] = {
     {"AddTorsoCandidateFromFitting", &TorsoCandidateSettings::addTorsoCandidateFromFitting},
     {"AddSampledTorsoCandidates", &TorsoCandidateSettings::addSampledTorsoCandidates},
     {"AlwaysUseTorsoDetectorCandidate", &TorsoCandidateSettings::alwaysUseTorsoDetectorCandidate},

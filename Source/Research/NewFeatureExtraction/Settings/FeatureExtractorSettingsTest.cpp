@@ -80,7 +80,7 @@ TEST(FeatureExtractorSettingsTest, AKeyChangesOnlyItsOwnValue) {
       std::string value = "3";
       if (const auto* flag = std::get_if<bool Part::*>(&setting.member)) value = part.**flag ? "0" : "1";
       if (std::holds_alternative<float Part::*>(setting.member)) value = "7.25";
-      if (std::holds_alternative<IcpType Part::*>(setting.member)) value = "bend_only";
+      if (std::string_view(setting.key).starts_with("IcpType")) value = "bend_only";
       if (!setting.names.empty()) value = "VGA";
       const std::string name = section + "." + setting.key;
       if (value == defaults.at(name)) value = "4";
@@ -92,6 +92,13 @@ TEST(FeatureExtractorSettingsTest, AKeyChangesOnlyItsOwnValue) {
     }
   });
   testing::internal::GetCapturedStdout();
+}
+
+TEST(FeatureExtractorSettingsTest, FitsAreNamedInAnyCase) {
+  const TorsoCandidateSettings settings =
+      ReadFrom("[FeatureExtractor]\nIcpTypeStep1=Full_Transformation\nIcpTypeStep2=INVALID").torsoCandidates;
+  EXPECT_EQ(settings.icpTypeStep1, IcpType::FullTransformation);
+  EXPECT_EQ(settings.icpTypeStep2, IcpType::FreeTwist);
 }
 
 TEST(FeatureExtractorSettingsTest, ValuesThatWouldBreakAStageLeaveTheDefault) {

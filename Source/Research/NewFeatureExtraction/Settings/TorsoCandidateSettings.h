@@ -1,6 +1,6 @@
 #pragma once
 
-#include "SensorUtilities/Settings/IcpType.h"
+#include "Research/NewFeatureExtraction/Settings/IcpType.h"
 
 // Of section "FeatureExtractor": how the torso is fitted, and which torsos are offered to the poses.
 struct TorsoCandidateSettings {

@@ -3,8 +3,8 @@
 #include <optional>
 #include <span>
 
+#include "Research/NewFeatureExtraction/Settings/IcpType.h"
 #include "Research/NewFeatureExtraction/Torso/IcpCorrespondences.h"
-#include "SensorUtilities/Settings/IcpType.h"
 
 // Moves the torso's model onto depth samples by iterated closest points (ICP). A type says which motion a step may
 // make.
