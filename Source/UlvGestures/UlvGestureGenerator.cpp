@@ -155,15 +155,9 @@ void UlvGestureGenerator::UnregisterFromGestureChange(XnCallbackHandle handle) {
   m_gestureChangeEvent.Remove(handle);
 }
 
-XnStatus UlvGestureGenerator::Register(StageEvent& event, const StageCallback& callback, XnCallbackHandle& handle) {
-  if (callback.handler == nullptr) return XN_STATUS_NULL_INPUT_PTR;
-  handle = event.Add(callback);
-  return XN_STATUS_OK;
-}
-
 XnStatus UlvGestureGenerator::RegisterToGestureIntermediateStageCompleted(
     XnModuleGestureIntermediateStageCompleted handler, void* cookie, XnCallbackHandle& handle) {
-  return Register(m_intermediateStageCompletedEvent, {handler, cookie}, handle);
+  return m_intermediateStageCompletedEvent.Register(handler, cookie, handle);
 }
 
 void UlvGestureGenerator::UnregisterFromGestureIntermediateStageCompleted(XnCallbackHandle handle) {
@@ -172,7 +166,7 @@ void UlvGestureGenerator::UnregisterFromGestureIntermediateStageCompleted(XnCall
 
 XnStatus UlvGestureGenerator::RegisterToGestureReadyForNextIntermediateStage(
     XnModuleGestureReadyForNextIntermediateStage handler, void* cookie, XnCallbackHandle& handle) {
-  return Register(m_readyForNextIntermediateStageEvent, {handler, cookie}, handle);
+  return m_readyForNextIntermediateStageEvent.Register(handler, cookie, handle);
 }
 
 void UlvGestureGenerator::UnregisterFromGestureReadyForNextIntermediateStage(XnCallbackHandle handle) {
@@ -183,7 +177,6 @@ void UlvGestureGenerator::OnEvent(const ZorGestureEventData& event) {
   if (!IsActive(event.type)) return;
   const char* name = NameOf(event.type);
   const XnPoint3D* position = &event.gesturePosition;
-  const auto callStage = [&](const StageCallback& c) { c.handler(name, position, c.cookie); };
   switch (event.status) {
     case GestureEventStatus::Nothing:
       break;
@@ -197,10 +190,10 @@ void UlvGestureGenerator::OnEvent(const ZorGestureEventData& event) {
           [&](const GestureCallbacks& c) { c.recognized(name, position, &event.handPosition, c.cookie); });
       break;
     case GestureEventStatus::IntermediateStageCompleted:
-      m_intermediateStageCompletedEvent.Call(callStage);
+      m_intermediateStageCompletedEvent.Raise(name, position);
       break;
     case GestureEventStatus::ReadyForNextIntermediateStage:
-      m_readyForNextIntermediateStageEvent.Call(callStage);
+      m_readyForNextIntermediateStageEvent.Raise(name, position);
       break;
   }
 }

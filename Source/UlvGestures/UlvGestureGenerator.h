@@ -54,14 +54,9 @@ private:
     XnModuleGestureProgress progress;
     void* cookie;
   };
-  struct StageCallback {
-    XnModuleGestureIntermediateStageCompleted handler;
-    void* cookie;
-  };
-  using StageEvent = CallbackList<StageCallback>;
+  using StageEvent = NodeEvent<const XnChar*, const XnPoint3D*>;  // the gesture's name, and where the hand is
 
   bool IsActive(GestureType type);
-  static XnStatus Register(StageEvent& event, const StageCallback& callback, XnCallbackHandle& handle);
 
   void ProcessFrame(const xn::DepthMetaData& frame) override { m_manager.Update(frame); }
   void StartOver() override { m_manager.Reset(); }

@@ -90,13 +90,11 @@ XnStatus UlvTracker::SetSmoothing(XnFloat factor) {
 
 XnStatus UlvTracker::RegisterToHandTouchingFOVEdge(XnModuleHandTouchingFOVEdge handler, void* cookie,
                                                    XnCallbackHandle& handle) {
-  if (handler == nullptr) return XN_STATUS_NULL_INPUT_PTR;
-  handle = m_edgeCallbacks.Add({handler, cookie});
-  return XN_STATUS_OK;
+  return m_touchingEdgeEvent.Register(handler, cookie, handle);
 }
 
 void UlvTracker::UnregisterFromHandTouchingFOVEdge(XnCallbackHandle handle) {
-  m_edgeCallbacks.Remove(handle);
+  m_touchingEdgeEvent.Remove(handle);
 }
 
 void UlvTracker::OnEvent(const ZorHandEventRecord& record) {
@@ -115,11 +113,8 @@ void UlvTracker::OnEvent(const ZorHandEventRecord& record) {
       m_smoothing.Forget(id);
       m_handCallbacks.Call([&](const HandCallbacks& c) { c.destroyed(id, seconds, c.cookie); });
       break;
-    case HandEvent::TouchingFOVEdge: {
-      const XnDirection direction = ToDirection(record.edge);
-      m_edgeCallbacks.Call(
-          [&](const EdgeCallback& c) { c.handler(id, &record.position, seconds, direction, c.cookie); });
+    case HandEvent::TouchingFOVEdge:
+      m_touchingEdgeEvent.Raise(id, &record.position, seconds, ToDirection(record.edge));
       break;
-    }
   }
 }

@@ -46,10 +46,6 @@ private:
     XnModuleHandDestroy destroyed;
     void* cookie;
   };
-  struct EdgeCallback {
-    XnModuleHandTouchingFOVEdge handler;
-    void* cookie;
-  };
 
   void ProcessFrame(const xn::DepthMetaData& frame) override { m_manager.Update(frame); }
   void StartOver() override { m_manager.StopTrackingAll(); }
@@ -58,5 +54,5 @@ private:
   ZorHandTrackerManager m_manager;
   HandSmoothing m_smoothing;
   CallbackList<HandCallbacks> m_handCallbacks;
-  CallbackList<EdgeCallback> m_edgeCallbacks;
+  NodeEvent<XnUserID, const XnPoint3D*, XnFloat, XnDirection> m_touchingEdgeEvent;  // hand, place, seconds, edge
 };
