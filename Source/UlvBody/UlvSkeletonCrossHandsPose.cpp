@@ -41,8 +41,9 @@ XnStatus UlvSkeletonCrossHandsPose::StopTracking(XnUserID user) {
 void UlvSkeletonCrossHandsPose::UpdatePoses() {
   m_findings.clear();
   for (auto& [user, watch] : m_watched) {
-    Finding& finding = m_findings.emplace_back(user);
+    Finding finding{user, std::nullopt};
     if (IsTracking(user)) finding.verdict = watch.tracks.Update(GetHandsAndElbows(user), m_nFrameTime);
+    m_findings.push_back(finding);
   }
   ReportFindings();
 }

@@ -76,7 +76,7 @@ std::optional<Ellipse2D> ConicToEllipse(double a, double b, double c, double d, 
   const double centerX = (b * e - c * d) / determinant;
   const double centerY = (b * d - a * e) / determinant;
 
-  // Around the centre, scale it to a x^2 + 2 b x y + c y^2 = 1.
+  // Around the center, scale it to a x^2 + 2 b x y + c y^2 = 1.
   const double atCenter = d * centerX + e * centerY + f;
   if (!(atCenter * a < 0)) return std::nullopt;
   a /= -atCenter;
@@ -118,7 +118,8 @@ void ConicMoments::AddPoint(ImagePoint p) {
   x2 += xx;
   xy += mixed;
   y2 += yy;
-  x += px, y += py;
+  x += px;
+  y += py;
   ++count;
 }
 
@@ -144,12 +145,14 @@ std::optional<Ellipse2D> FitEllipseToMoments(const ConicMoments& m) {
 
   const RealRoots eigenvalues = EigenvaluesOf3x3(constrained);
   for (int i = 0; i < eigenvalues.count; ++i) {
-    const auto [a, b, c] = EigenvectorOf3x3(constrained, eigenvalues.values[i]);
-    if (!(4 * a * c - b * b > 0)) continue;
-    const auto coefficient = [&](int k) {
-      return a * linearPerQuadratic[0][k] + b * linearPerQuadratic[1][k] + c * linearPerQuadratic[2][k];
+    const Triple conic = EigenvectorOf3x3(constrained, eigenvalues.values[i]);
+    const auto [a, b, c] = conic;
+    if (!(4 * a * c - b * b > 0)) continue;  // a hyperbola or a parabola
+    const auto linearCoefficient = [&](int k) {
+      return conic[0] * linearPerQuadratic[0][k] + conic[1] * linearPerQuadratic[1][k] +
+             conic[2] * linearPerQuadratic[2][k];
     };
-    return ConicToEllipse(a, b / 2, c, coefficient(0) / 2, coefficient(1) / 2, coefficient(2));
+    return ConicToEllipse(a, b / 2, c, linearCoefficient(0) / 2, linearCoefficient(1) / 2, linearCoefficient(2));
   }
   return std::nullopt;
 }
