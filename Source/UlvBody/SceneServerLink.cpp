@@ -16,7 +16,7 @@ namespace {
 
 constexpr const char* LogMask = "UlvSceneAnalyzer";
 constexpr const char* ServerProgram = "UlvSceneServer64_1_5_2.exe";  // beside this module
-constexpr XnUInt64 RetryInterval = 1000000;                          // microseconds
+constexpr XnUInt64 RetryIntervalMicroseconds = 1'000'000;
 
 // What tells the depth node's device from others. On failure the log has the reason.
 XnStatus GetServerIdentifier(const xn::DepthGenerator& depth, std::string& identifier) {
@@ -108,7 +108,7 @@ void SceneServerLink::StartServer() {
 }
 
 void SceneServerLink::Publish(XnUInt64 timestamp, ConstMap labels) {
-  if (timestamp - m_nLastServerAttempt > RetryInterval) {
+  if (timestamp - m_nLastServerAttempt > RetryIntervalMicroseconds) {
     m_nLastServerAttempt = timestamp;
     m_scenePoints.Open();
   }

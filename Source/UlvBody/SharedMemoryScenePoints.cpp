@@ -11,14 +11,17 @@
 
 namespace {
 
+// A scene point as it lies in the memory.
 struct Point {
   int32_t x, y, z;
 };
 
-constexpr uint32_t Visited = 1;  // flag: the node was here
+constexpr uint32_t Visited = 1;      // flag: the node was here
+constexpr XnUInt32 MaxWaitMs = 100;  // for the mutex
 
 }  // namespace
 
+// How the memory begins; the points follow.
 struct SharedMemoryScenePoints::Block {
   uint64_t timestamp;  // microseconds, of the frame that the points are from
   uint32_t count;
@@ -27,8 +30,9 @@ struct SharedMemoryScenePoints::Block {
   Point* Points() { return reinterpret_cast<Point*>(this + 1); }
 };
 
+// The mutex for as long as this lives, unless somebody else keeps it too long.
 struct SharedMemoryScenePoints::Lock {
-  explicit Lock(XN_MUTEX_HANDLE mutex) : m_hMutex(mutex), m_bOwned(xnOSLockMutex(mutex, 100) == XN_STATUS_OK) {}
+  explicit Lock(XN_MUTEX_HANDLE mutex) : m_hMutex(mutex), m_bOwned(xnOSLockMutex(mutex, MaxWaitMs) == XN_STATUS_OK) {}
   ~Lock() {
     if (m_bOwned) xnOSUnLockMutex(m_hMutex);
   }

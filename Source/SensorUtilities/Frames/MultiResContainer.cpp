@@ -14,6 +14,8 @@ namespace {
 constexpr int LowestLevel = QQQVGA;
 constexpr uint16_t NoUser = 32767;  // farther than any depth
 constexpr uint8_t Masked = 255;
+constexpr int DilationRadius = 2;  // pixels around each pixel whose smallest depth it gets
+constexpr int DilationSize = 2 * DilationRadius + 1;
 
 }  // namespace
 
@@ -94,9 +96,11 @@ void MultiResContainer::BuildDilatedMap(bool useSSE) {
   for (int i = 0; i < m_maskedDepth.Count(); ++i)
     m_maskedDepth[i] = level.mask[i] != 0 ? level.depth[i] : NoUser;
   if (useSSE)
-    VectorPath::DepthRowKernelSSE(m_maskedDepth.Data(), m_dilatedMap.Data(), width, level.depth.Bounds(), 5, 5);
+    VectorPath::DepthRowKernelSSE(m_maskedDepth.Data(), m_dilatedMap.Data(), width, level.depth.Bounds(), DilationSize,
+                                  DilationSize);
   else
-    BoxMinFilter({-2, -2, 2, 2}, m_maskedDepth, level.depth.Bounds(), m_dilatedMap.Data());
+    BoxMinFilter({-DilationRadius, -DilationRadius, DilationRadius, DilationRadius}, m_maskedDepth,
+                 level.depth.Bounds(), m_dilatedMap.Data());
   for (uint16_t& depth : m_dilatedMap)
     depth = depth == NoUser ? 0 : depth;
   level.dilated = m_dilatedMap;

@@ -62,6 +62,7 @@ ShiftTables::ShiftTables(std::span<const uint16_t> depthToShift, std::span<const
   LimitValues(m_depthToShift, ShiftCount() - 1);
 }
 
+// Both conversions come from shift = 801.5 + 4 LDDIS / ZPPS - 40 ZPD LDDIS / (ZPPS depth).
 float ShiftTables::ShiftToDepthF(float shift) const {
   if (!(shift > 0)) return 0;
   const float numerator = 40 * m_fZeroPlaneDistance * m_fEmitterDistance;

@@ -11,6 +11,8 @@ namespace {
 constexpr float MinPixelAngle = 1e-4f;
 constexpr float MaxPixelAngle = 1e-2f;
 
+constexpr int ZeroPlaneColumns = 1280;  // of the image whose pixels have the size "ZPPS"
+
 [[noreturn]] void Fail(const char* property, XnStatus status) {
   throw SensorError(std::string("GetProperty: ") + property + " ERROR: " + xnGetStatusString(status));
 }
@@ -45,7 +47,7 @@ WorldPointConverter::WorldPointConverter(int width, int height, float zeroPlaneP
       m_nMaxIndex(maxDepth + 1),
       m_fCenterX(0.5f * width),
       m_fCenterY(0.5f * height),
-      m_fFactor(zeroPlanePixelSize * (1280 / static_cast<float>(width)) / zeroPlaneDistance) {
+      m_fFactor(zeroPlanePixelSize * (ZeroPlaneColumns / static_cast<float>(width)) / zeroPlaneDistance) {
   if (!std::isfinite(zeroPlanePixelSize) || zeroPlanePixelSize <= 0) Fail("zero plane pixel size", XN_STATUS_BAD_PARAM);
   if (!std::isfinite(zeroPlaneDistance) || zeroPlaneDistance <= 0) Fail("zero plane distance", XN_STATUS_BAD_PARAM);
   const float pixelAngle = zeroPlanePixelSize / zeroPlaneDistance;

@@ -8,6 +8,8 @@ namespace {
 
 constexpr float Negligible = 0x1p-30f;
 constexpr int MaxIterations = 50;
+constexpr float WorkingSize = 1000;        // to which the largest entry is scaled before
+constexpr float MinScalableSize = 1e-30f;  // the scale of smaller entries would not be finite
 
 // A tridiagonal matrix on its way to a diagonal one, and the vectors so far, in columns.
 struct Tridiagonal {
@@ -115,7 +117,7 @@ void SortDescending(Tridiagonal& matrix) {
 EigenSystem3x3 EigenSymmetric3x3(const SymmetricMatrix3x3& m) {
   const float largest =
       std::max({std::abs(m.xx), std::abs(m.xy), std::abs(m.xz), std::abs(m.yy), std::abs(m.yz), std::abs(m.zz)});
-  const float scale = largest > 1e-30f ? 1000 / largest : 1;  // finite for the smallest of entries
+  const float scale = largest > MinScalableSize ? WorkingSize / largest : 1;
   Tridiagonal matrix = Reduce({m.xx * scale, m.xy * scale, m.xz * scale, m.yy * scale, m.yz * scale, m.zz * scale});
   Diagonalise(matrix);
   SortDescending(matrix);

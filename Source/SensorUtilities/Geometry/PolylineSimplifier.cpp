@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr float NoTurn = 2;  // blunter than every turn
+
 float SquaredDistanceToChord(std::span<const XnPoint3D> points, int i, int from, int to) {
   return Segment3D{points[from], points[to]}.DistanceSquaredToPoint(points[i]);
 }
@@ -56,7 +58,7 @@ void PolylineSimplifier::SplitIterative(const Chain& chain, int first, int last)
 
 PolylineSimplifier::Split PolylineSimplifier::FindFarthestPoint(const Chain& chain, int first, int last) const {
   if (first + 1 == last) return {first, false};
-  float sharpestTurn = 2;
+  float sharpestTurn = NoTurn;
   float largestDistance = -1;
   int sharpest = -1;
   int farthest = -1;
@@ -65,7 +67,7 @@ PolylineSimplifier::Split PolylineSimplifier::FindFarthestPoint(const Chain& cha
     if (chain.IsMarked(i) && !markSeen) {
       markSeen = true;
       sharpest = -1;
-      sharpestTurn = 2;
+      sharpestTurn = NoTurn;
     } else if (!chain.IsMarked(i) && markSeen) {
       continue;
     }

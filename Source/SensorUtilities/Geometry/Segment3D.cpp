@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr float MinSquaredSine = 1e-8f;  // of the angle between two lines; below it they count as parallel
+
 float ParallelDistance(const XnVector3D& aDirection, const Segment3D& a, const XnVector3D& bDirection,
                        const Segment3D& b) {
   float first = Dot(a.start - b.start, bDirection);
@@ -22,7 +24,7 @@ float SegmentToSegmentDistance(const Segment3D& a, const Segment3D& b) {
   const XnVector3D bDirection = Normalize3(b.end - b.start);
   const XnVector3D normal = Cross(aDirection, bDirection);
   const float squaredSine = SquaredLength(normal);
-  if (squaredSine < 1e-8f) return ParallelDistance(aDirection, a, bDirection, b);
+  if (squaredSine < MinSquaredSine) return ParallelDistance(aDirection, a, bDirection, b);
 
   // The points where the two unbounded lines are closest.
   const XnVector3D between = a.start - b.start;
