@@ -24,16 +24,20 @@ void* __libc_realloc(void* data, std::size_t size);
 void* __libc_memalign(std::size_t alignment, std::size_t size);
 
 void* malloc(std::size_t size) {
-  return ++Allocations, __libc_malloc(size);
+  ++Allocations;
+  return __libc_malloc(size);
 }
 void* calloc(std::size_t count, std::size_t size) {
-  return ++Allocations, __libc_calloc(count, size);
+  ++Allocations;
+  return __libc_calloc(count, size);
 }
 void* realloc(void* data, std::size_t size) {
-  return ++Allocations, __libc_realloc(data, size);
+  ++Allocations;
+  return __libc_realloc(data, size);
 }
 void* memalign(std::size_t alignment, std::size_t size) {
-  return ++Allocations, __libc_memalign(alignment, size);
+  ++Allocations;
+  return __libc_memalign(alignment, size);
 }
 void* aligned_alloc(std::size_t alignment, std::size_t size) {
   return memalign(alignment, size);

@@ -4,14 +4,12 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <fstream>
-#include <sstream>
 #include <string>
 
+#include "SensorUtilities/Files/TestFolder.h"
 #include "TestCamera.h"
 
 namespace {
@@ -52,12 +50,7 @@ TEST(SceneAnalyzerTest, GivesTheSameLabelsWithBothKindsOfKernels) {
 }
 
 TEST(SceneAnalyzerTest, WritesDownWhatTheSettingsAskFor) {
-  const std::filesystem::path folder =
-      std::filesystem::temp_directory_path() / ("SceneAnalyzerTest" + std::to_string(getpid()));
-  const std::filesystem::path before = std::filesystem::current_path();
-  std::filesystem::create_directory(folder);
-  std::filesystem::current_path(folder);
-
+  const TestFolder folder;
   Scene scene;
   scene.people = {Person(-2200, 2600)};
   scene.people[0].Wait(10).WalkTo(0, 2600);
@@ -90,9 +83,7 @@ TEST(SceneAnalyzerTest, WritesDownWhatTheSettingsAskFor) {
   EXPECT_GT(recording.Floor()[2], 0);
   EXPECT_FALSE(recording.ReadFrame()) << "after the last frame of test mode";
 
-  std::ostringstream dump;
-  dump << std::ifstream("SENSOR.oni.bitExact").rdbuf();
-  const std::string text = dump.str();
+  const std::string text = folder.Read("SENSOR.oni.bitExact");
   EXPECT_EQ(text.rfind("Frame 60\nLabels:\n0 0 ", 0), 0u);
   for (const char* part : {"\nFrame 61\nLabels:\n", "\nBg:\n", "\nFloor Normal:", "\nFloor pixels:\n", "\nCC #1\n",
                            "\nUser 1:\nalive=1\n", "\nccs:\n"})
@@ -107,8 +98,6 @@ TEST(SceneAnalyzerTest, WritesDownWhatTheSettingsAskFor) {
       ++rows;
     EXPECT_EQ(rows, 1 + 65) << name;
   }
-  std::filesystem::current_path(before);
-  std::filesystem::remove_all(folder);
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 #include "Simulation/SceneServer/SceneServer.h"
 
 #include <fcntl.h>
-#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>

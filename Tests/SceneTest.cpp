@@ -3,9 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <array>
-#include <cmath>
-#include <cstdlib>
 #include <map>
+#include <memory>
 
 #include "TestCamera.h"
 

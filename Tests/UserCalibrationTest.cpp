@@ -2,12 +2,7 @@
 
 #pragma GCC diagnostic ignored "-Wattribute-warning"  // the framework warns of its pairs of callbacks
 
-#include <unistd.h>
-
-#include <filesystem>
-#include <fstream>
-#include <sstream>
-
+#include "SensorUtilities/Files/TestFolder.h"
 #include "TestRegistry.h"
 #include "TestVisit.h"
 
@@ -157,12 +152,11 @@ TEST(UserCalibrationTest, OnlyAForcedRequestMeasuresAgain) {
 
 class CalibrationFileTest : public testing::Test {
 protected:
-  ~CalibrationFileTest() override { std::filesystem::remove(path); }
+  std::string Read() const { return folder.Read("calibration"); }
+  void Write(const std::string& bytes) const { folder.Write("calibration", bytes); }
 
-  std::string Read() const { return (std::ostringstream() << std::ifstream(path).rdbuf()).str(); }
-  void Write(const std::string& bytes) const { std::ofstream(path) << bytes; }
-
-  const std::string path = std::filesystem::temp_directory_path() / ("Calibration" + std::to_string(getpid()));
+  const TestFolder folder;
+  const std::string path = folder.Path("calibration");
 };
 
 TEST_F(CalibrationFileTest, TracksANewUserWithoutThePose) {

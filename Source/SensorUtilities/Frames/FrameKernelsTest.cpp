@@ -2,13 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <numeric>
 #include <random>
 #include <vector>
 
 #include "SensorUtilities/Frames/LabelKernels.h"
 #include "SensorUtilities/Maps/DownscaleKernels.h"
-#include "Simulation/Scene/MockDepth.h"
 
 namespace {
 

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "SensorUtilities/Frames/MapMetaData.h"
+#include <algorithm>
+#include <array>
+
 #include "SensorUtilities/Frames/SensorDataStore.h"
 #include "Simulation/Scene/MockDepth.h"
 
