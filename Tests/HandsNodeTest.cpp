@@ -211,7 +211,7 @@ TEST(HandsNodeTest, SmoothingKeepsAHandStillThatMovesALittle) {
   }
 }
 
-// As an application does whose callback runs its event loop.
+// An application updates inside a callback when that runs its event loop.
 TEST(HandsNodeTest, RefusesAnUpdateFromInsideItsOwn) {
   Scene scene = SceneWithRaisedHands();
   TestCamera camera;

@@ -94,7 +94,7 @@ TEST_F(LearnedUserNodeTest, TracksSomebodyWhoWalksInAndHandsHimOverToTheModel) {
   ASSERT_TRUE(visit.PlayUntil([&] {
     if (TrackerType(visit) == ByModel) return true;
     XnPoint3D center;
-    Check(visit.client.node.GetCoM(User, center), "centre");
+    Check(visit.client.node.GetCoM(User, center), "center");
     centerErrors.push_back(Distance3(center, visit.client.Position(User, XN_SKEL_TORSO).position));
     for (const XnSkeletonJoint hand : {XN_SKEL_LEFT_HAND, XN_SKEL_RIGHT_HAND})
       handErrors.push_back(Distance3(visit.client.Position(User, hand).position, visit.Truth().joints[hand]));

@@ -27,9 +27,9 @@ public:
 
   // Hands a frame over and has all nodes of the context work on it.
   void Show(const Simulation::Frame& frame);
-  // The same with the scene's frames of these numbers, the last one left out.
+  // Shows the scene's frames of these numbers, the last one left out.
   void Play(Simulation::Scene& scene, int from, int to);
-  // Only hands it over: what context.WaitAndUpdateAll() gets next.
+  // Only hands a frame over, which context.WaitAndUpdateAll() gets next.
   void Feed(const Simulation::Frame& frame);
 
   xn::Context context;

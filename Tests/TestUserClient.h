@@ -23,7 +23,7 @@ public:
   xn::SkeletonCapability Skeleton() { return node.GetSkeletonCap(); }
   xn::PoseDetectionCapability Poses() { return node.GetPoseDetectionCap(); }
   XnSkeletonJointPosition Position(XnUserID user, XnSkeletonJoint joint);
-  // Of all 15 joints from the truth, in mm; infinite for one that is not confident.
+  // How far each of the 15 joints is from the truth, in mm; infinite for one that is not confident.
   std::vector<float> JointErrors(XnUserID user, const Simulation::PersonTruth& truth);
   float CalibratedHeight(XnUserID user);
 

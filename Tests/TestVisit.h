@@ -35,7 +35,7 @@ public:
   const Simulation::PersonTruth& Truth() const { return m_pFrame->people[0]; }
 
   void Step() { camera.Show(*(m_pFrame = &scene.Render(frame++))); }
-  // To the end of what he does, or until the condition holds; false when it never did.
+  // Plays to the end of what he does, or until the condition holds; false when it never did.
   bool PlayUntil(const std::function<bool()>& condition) {
     while (frame < Person().Length()) {
       Step();

@@ -84,7 +84,7 @@ private:
   CallbackList<Callback> m_callbacks;
 };
 
-// Only says that something happened.
+// An event that only says that something happened.
 using StateEvent = NodeEvent<>;
 
 // Two events for which a client registers at once: something begins and ends. Either function may be absent.

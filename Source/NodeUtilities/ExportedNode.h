@@ -6,6 +6,7 @@
 
 #include "NodeUtilities/NodeGuard.h"
 
+// The depth node that comes first among the trees a node needs.
 XnStatus GetNeededDepthNode(xn::NodeInfoList* neededTrees, xn::DepthGenerator& depth);
 
 // The path of a file in a module's configuration folder; empty without folder. What is missing is logged under the
@@ -32,7 +33,7 @@ protected:
   }
 };
 
-// For a node that is made on one depth node and with the folder of its settings, if any.
+// Exports a kind of node that is made on one depth node, with the folder of its settings if there is one.
 template <class Node>
 class ExportedNode : public ExportedNodeBase<Node> {
 public:

@@ -36,7 +36,7 @@ private:
   XnCallbackHandle m_hDepthChange = nullptr;
 };
 
-// Of a node that also needs a scene node. It has the view point of both its inputs, wherever they look from.
+// The view point of a node that also needs a scene node: that of both its inputs, wherever they look from.
 class SceneViewPoint : public DepthViewPoint {
 public:
   SceneViewPoint(const xn::DepthGenerator& depth, const xn::SceneAnalyzer& scene)

@@ -18,10 +18,10 @@ public:
   bool IsOn() const { return m_bUseServer; }
   XnStatus Switch(bool on);
 
-  // For the first frame: the points that the server holds. Starts the server if there is none.
+  // The points that the server holds, with which the first frame begins. Starts the server if there is none.
   std::optional<ScenePoints> FirstPoints();
 
-  // For every later frame: tells the server where the users are.
+  // Tells the server where the users are, in every later frame.
   void Publish(XnUInt64 timestamp, ConstMap labels);
 
   // Looks for the server's memory at once, also while the mode is off.

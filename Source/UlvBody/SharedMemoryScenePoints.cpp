@@ -58,7 +58,7 @@ bool SharedMemoryScenePoints::Init(const std::string& identifier) {
   return IsReady();
 }
 
-// Not by the framework's own function, which does not tell how much memory there is.
+// The framework's own function for shared memory would not do: it does not tell how much there is.
 bool SharedMemoryScenePoints::Open() {
   const int file = shm_open(("/" + m_strMemoryName).c_str(), O_RDWR, 0);
   if (file < 0) return IsOpen();

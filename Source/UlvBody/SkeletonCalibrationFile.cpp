@@ -16,6 +16,7 @@ using Marker = std::array<char, 4>;
 constexpr Marker BeginMarker = {'S', 'C', 'H', 'B'};
 constexpr Marker EndMarker = {'S', 'C', 'H', 'E'};
 
+// How the file begins, to the byte.
 struct Header {
   Marker begin = BeginMarker;
   char vendor[XN_MAX_NAME_LENGTH] = {};

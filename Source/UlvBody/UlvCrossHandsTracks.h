@@ -10,13 +10,14 @@ public:
   enum JointIndex { LeftHand, RightHand, LeftElbow, RightElbow, JointCount };
   using Joints = std::array<XnSkeletonJointPosition, JointCount>;
 
+  // What the joints say about the pose.
   enum class Verdict {
     Crossed,
     NotCrossed,
     Unsure,  // a joint is not confident, but was a moment ago
   };
 
-  // Once a frame.
+  // Takes in the joints of a frame, once each.
   Verdict Update(const Joints& joints, XnUInt64 time);
   void Clear();
 

@@ -14,6 +14,7 @@
 
 namespace {
 
+// What the settings file has for this node.
 struct Configuration {
   int resolution = QQVGA;  // of the analysis
   bool useServer = true;
@@ -124,7 +125,7 @@ ScenePoints UlvSceneAnalyzer::ToAnalysisPixels(const ScenePoints& points) const 
 
 XnStatus UlvSceneAnalyzer::GetIntProperty(const XnChar* name, XnUInt64& value) const {
   if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
-  // For the other nodes of this module, which work on the same analysis.
+  // The user nodes of this module ask for it, for they work on the same analysis.
   if (name != std::string_view("SceneAnalyzer")) return XN_STATUS_NOT_IMPLEMENTED;
   value = reinterpret_cast<XnUInt64>(m_pSceneAnalyzer.get());
   return XN_STATUS_OK;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Of several reasons the first is reported.
+// Why a calibration fails. When there are several reasons, the first of this list is reported.
 constexpr struct {
   uint32_t bit;
   const char* name;
@@ -104,7 +104,7 @@ XnStatus UlvSkeletonGenerator::Reset(XnUserID user) {
   });
 }
 
-// Without an event. Answers the failure bits of the tracker's report.
+// Stops a calibration without an event, and answers the failure bits of the tracker's report.
 uint32_t UlvSkeletonGenerator::StopCalibration(XnUserID user) {
   LogLine(Name, XN_LOG_VERBOSE) << "Calibration aborted for user " << user << '\n';
   FeatureExtractor& tracker = *m_trackers.FindUser(user);

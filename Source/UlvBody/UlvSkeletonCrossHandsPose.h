@@ -14,7 +14,7 @@ public:
   UlvSkeletonCrossHandsPose(const xn::DepthGenerator& depth, const xn::SceneAnalyzer& scene,
                             const XnChar* configurationDir);
 
-  // Also for a user who is not there yet.
+  // "CrossHandsPose" may be asked for before the user is there.
   XnStatus StartPoseDetection(const XnChar* pose, XnUserID user) override;
   XnStatus StopPoseDetection(XnUserID user) override;
   XnStatus StopSinglePoseDetection(XnUserID user, const XnChar* pose) override;
@@ -26,10 +26,12 @@ protected:
   void UpdatePoses() override;
 
 private:
+  // A user whose hands are watched.
   struct Watch {
     UlvCrossHandsTracks tracks;
     bool isInPose = false;
   };
+  // What a frame has shown of a watched user.
   struct Finding {
     XnUserID user;
     std::optional<UlvCrossHandsTracks::Verdict> verdict;  // none for a user who is not tracked

@@ -9,12 +9,12 @@
 
 namespace {
 
-// Values of "SkeletonHeuristics".
+// The values of the property "SkeletonHeuristics".
 constexpr XnUInt64 HeuristicsOff = 0, HeuristicsOn = 255;
-// Of "SkeletonTrackerType".
+// The values of the property "SkeletonTrackerType".
 constexpr XnUInt64 TrackedByModel = 0, TrackedByLearnedSearch = 1, NotTracked = 254, NoSuchUser = 255;
 
-// Users and their centres are found in smaller frames too, skeletons not.
+// Users and their centers are found in smaller frames too, skeletons not.
 bool IsTooSmall(XnUInt32 width) {
   return width < static_cast<XnUInt32>(ResolutionWidths[FeatureExtractor::FinestResolution]);
 }

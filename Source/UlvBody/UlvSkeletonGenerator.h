@@ -50,7 +50,7 @@ public:
   xn::ModuleSkeletonInterface* GetSkeletonInterface() override { return this; }
   xn::ModulePoseDetectionInteface* GetPoseDetectionInteface() override { return this; }
 
-  // Users.
+  // Users: UlvSkeletonGenerator.cpp.
   XnUInt16 GetNumberOfUsers() override { return static_cast<XnUInt16>(m_users.size()); }
   XnStatus GetUsers(XnUserID* users, XnUInt16& count) override;
   XnStatus GetCoM(XnUserID user, XnPoint3D& com) override;
@@ -134,7 +134,7 @@ protected:
   static constexpr const char* CalibrationPose = "Psi";
   static bool IsPose(const XnChar* name, std::string_view pose) { return name != nullptr && name == pose; }
 
-  // For the poses of derived classes.
+  // What derived classes need for poses of their own.
   virtual void UpdatePoses() {}  // in every frame, when the skeletons are up to date
   void AddPose(std::string_view name) { m_poseNames.emplace_back(name); }
   void RaisePoseDetected(const char* pose, XnUserID user);
@@ -145,6 +145,7 @@ protected:
   XnUInt64 m_nFrameTime = 0;  // of the last frame that was processed
 
 private:
+  // Somebody whom the application knows of.
   struct User {
     XnUserID id;
     uint32_t person;         // of the scene's record
@@ -187,7 +188,7 @@ private:
   bool m_bFramesTooSmall = false;
   std::vector<User> m_users;  // in the order in which they came
   std::array<bool, XN_SKEL_RIGHT_FOOT + 1> m_activeJoints{};
-  std::map<XnUInt32, std::string> m_slots;
+  std::map<XnUInt32, std::string> m_slots;  // calibrations that the application keeps in the node
   std::vector<std::string> m_poseNames{CalibrationPose};
   // While the node itself stops a calibration, the failure bits of the tracker's report go here and nowhere else.
   std::optional<uint32_t> m_heldFailureBits;

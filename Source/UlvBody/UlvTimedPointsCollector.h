@@ -15,7 +15,7 @@ public:
   void Clear() { m_points.clear(); }
 
   int Count() const { return static_cast<int>(m_points.size()); }
-  // Of at least one point, axis by axis.
+  // Both work axis by axis, and need at least one point.
   XnPoint3D GetAveragePoint() const;
   XnVector3D GetStandardDeviation() const;
 

@@ -28,7 +28,7 @@ XnStatus Write(std::ofstream& file, std::string_view bytes) {
   return XN_STATUS_OK;
 }
 
-// Nothing where the folder does not allow it.
+// Writes a new file beside the old one and renames it. Answers nothing where the folder does not allow that.
 std::optional<XnStatus> WriteBeside(const fs::path& path, std::string_view bytes) {
   const fs::path newPath = path.string() + ".new";
   unlink(newPath.c_str());  // of a run that was killed, or a link to elsewhere

@@ -22,7 +22,7 @@ protected:
   }
   void SetLabels(const std::array<int, 4>& labels) { std::copy_n(labels.begin(), 4, m_coarse.WritableData()); }
   void SetDepth(int depth) { std::fill_n(m_depth.WritableData(), 64, static_cast<XnDepthPixel>(depth)); }
-  // Of the pixels that the coarse labels were taken from.
+  // Sets the depths of the four pixels that the coarse labels were taken from.
   void SetCornerDepths(const std::array<int, 4>& depths) {
     for (int i = 0; i < 4; ++i)
       m_depth.WritableData()[i / 2 * 32 + i % 2 * 4] = static_cast<XnDepthPixel>(depths[i]);

@@ -24,7 +24,7 @@ struct MultiResLevel {
 // The current frame at all resolutions that the skeleton tracker works on, once for all users.
 class MultiResContainer {
 public:
-  // In the distance map: there is no user in the pixel's row and column.
+  // Stands in the distance map where there is no user in the pixel's row and column.
   static constexpr int32_t NoDistance = 0x01010101;
 
   // The resolutions of the two derived maps, at most the label map's; NoResolution for none.

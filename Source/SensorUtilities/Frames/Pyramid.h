@@ -46,7 +46,7 @@ private:
   bool m_bCanUpscale;
 };
 
-// Depth in millimetres.
+// The depth maps of one frame, in millimetres.
 class DepthPyramid : public Pyramid<xn::DepthMetaData> {
 public:
   DepthPyramid() : Pyramid(false) {}
@@ -55,7 +55,7 @@ private:
   void DownscaleLevel(int from, int to) override;
 };
 
-// Device shift values; a larger one is farther away.
+// The maps of device shift values of one frame; a larger value is farther away.
 class ShiftPyramid : public Pyramid<Array2D<uint16_t>> {
 public:
   ShiftPyramid() : Pyramid(false) {}

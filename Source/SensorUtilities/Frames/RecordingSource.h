@@ -13,7 +13,7 @@ std::string FileNameOf(const std::string& path);
 // What stands before that part, with its slash; empty when there is none.
 std::string DirectoryOf(const std::string& path);
 
-// With a slash between the two, unless the directory is empty or ends in one.
+// The path of a file in a directory. A slash is put between the two, unless the directory is empty or ends in one.
 std::string JoinPath(const std::string& directory, const std::string& name);
 
 // The path without its extension.

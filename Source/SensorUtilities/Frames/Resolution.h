@@ -12,14 +12,14 @@ inline constexpr int ResolutionHeights[ResolutionCount] = {30, 60, 120, 240, 480
 inline constexpr std::string_view ResolutionNames[ResolutionCount + 1] = {"QQQQVGA", "QQQVGA", "QQVGA",  "QVGA",
                                                                           "VGA",     "SXGA",   "INVALID"};
 
-// The index whose width this is, or NoResolution. Heights are not compared.
+// The index of the size with this width, or NoResolution. Heights are not compared.
 constexpr int ResolutionOfWidth(int width) {
   for (int index = 0; index < ResolutionCount; ++index)
     if (ResolutionWidths[index] == width) return index;
   return NoResolution;
 }
 
-// The same, but a height that is not the table's is refused too.
+// The index of the size with this width and this height, or NoResolution.
 constexpr int ResolutionOfSize(int width, int height) {
   const int index = ResolutionOfWidth(width);
   return index != NoResolution && ResolutionHeights[index] == height ? index : NoResolution;

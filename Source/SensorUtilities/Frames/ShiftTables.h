@@ -13,7 +13,8 @@ public:
   ShiftTables() = default;
   // Throws SensorError, with the name of what is missing, when the depth node lacks a property.
   explicit ShiftTables(const xn::DepthGenerator& depth);
-  // Without a device: tables that have an entry for every depth and every shift, and the geometry's three constants.
+  // Made without a device, from tables with an entry for every depth and every shift and the geometry's three
+  // constants.
   ShiftTables(std::span<const uint16_t> depthToShift, std::span<const uint16_t> shiftToDepth, float zeroPlanePixelSize,
               float zeroPlaneDistance, float emitterDistance);
 
@@ -30,12 +31,13 @@ public:
   uint16_t ShiftToDepth(int shift) const {
     return static_cast<unsigned>(shift) < m_shiftToDepth.size() ? m_shiftToDepth[shift] : uint16_t{0};
   }
-  // For loops over maps whose values are known to lie inside: MaxDepth() + 1 and ShiftCount() entries.
+  // The tables, for loops over maps whose values are known to lie inside. They have MaxDepth() + 1 and ShiftCount()
+  // entries.
   const uint16_t* DepthToShiftTable() const { return m_depthToShift.data(); }
   const uint16_t* ShiftToDepthTable() const { return m_shiftToDepth.data(); }
 
-  // The same from the device's geometry, between whole values. 0 for what is not positive or has no answer.
-  // The two are no exact inverses: they are half a shift apart.
+  // These two convert by the device's geometry, also between whole values. They answer 0 for what is not positive or
+  // has no answer. They are no exact inverses, but half a shift apart.
   float ShiftToDepthF(float shift) const;
   float DepthToShiftF(float depth) const;
   // Shifts fall with this over the depth, so a millimetre at depth z is this over z squared in shifts.

@@ -3,7 +3,7 @@
 #include "SensorUtilities/Frames/ShiftTables.h"
 #include "Simulation/Scene/DeviceModel.h"
 
-// For tests and benchmarks: those of the synthetic camera, without a node.
+// The tables of the synthetic camera, for tests and benchmarks that have no depth node.
 inline ShiftTables TestShiftTables() {
   namespace Device = Simulation::Device;
   return {Device::DepthToShift(), Device::ShiftToDepth(), Device::ZeroPlanePixelSize, Device::ZeroPlaneDistance,

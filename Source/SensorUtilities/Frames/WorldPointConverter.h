@@ -9,13 +9,13 @@
 #include "SensorUtilities/Geometry/FixedPoint.h"
 #include "SensorUtilities/Geometry/Vector2.h"
 
-// Between pixels with depth and real-world millimetres (x right, y up, z away from the camera), for one image size,
-// with tables of a pixel's size at every depth from 0 to the device's maximum.
+// Converts between pixels with depth and real-world millimetres (x right, y up, z away from the camera), for one image
+// size, with tables of a pixel's size at every depth from 0 to the device's maximum.
 class WorldPointConverter {
 public:
   static constexpr int AreaBits = 7;          // fraction bits of PixelAreaQ7
-  static constexpr int SizeBits = 11;         // of PixelSizeQ11
-  static constexpr int PixelsPerMmBits = 14;  // of PixelsPerMmQ14
+  static constexpr int SizeBits = 11;         // fraction bits of PixelSizeQ11
+  static constexpr int PixelsPerMmBits = 14;  // fraction bits of PixelsPerMmQ14
 
   // Throws SensorError when the depth node lacks "ZPPS" or "ZPD" or answers nonsense.
   WorldPointConverter(int width, int height, const xn::DepthGenerator& depth);
@@ -44,7 +44,7 @@ public:
   XnPoint3D ProjectiveToRealWorld(float x, float y, float z) const {
     return {(x - m_fCenterX) * m_fFactor * z, (m_fCenterY - y) * m_fFactor * z, z};
   }
-  // Of a point with z > 0.
+  // The point must have z > 0.
   XnPoint3D RealWorldToProjective(const XnPoint3D& p) const {
     return {p.X / (m_fFactor * p.Z) + m_fCenterX, m_fCenterY - p.Y / (m_fFactor * p.Z), p.Z};
   }
@@ -57,7 +57,7 @@ public:
     return {projected.X, projected.Y};
   }
   Pixel ProjectTruncated(const XnPoint3D& p) const { return Truncate(Project(p)); }
-  // From whole millimetres to the nearest pixel, without floats.
+  // The nearest pixel to a point in whole millimetres, found without floats.
   Pixel ProjectFixedPoint(const Vector3DFP& p) const {
     if (p.Z <= 0) return {};
     const int64_t pixelsPerMmQ14 = m_nFocalLengthQ14 / p.Z;
@@ -70,13 +70,13 @@ public:
     return {(static_cast<float>(x) - m_fCenterX) * size, (m_fCenterY - static_cast<float>(y)) * size,
             static_cast<float>(depth)};
   }
-  // The same to the nearest millimetre.
+  // What PixelToWorld answers, rounded to whole millimetres.
   Vector3DFP PixelToWorldRounded(int x, int y, int depth) const {
     const int64_t sizeQ11 = PixelSizeQ11(ClampDepth(depth));
     return {RoundShift((x - m_nWidth / 2) * sizeQ11, SizeBits), RoundShift((m_nHeight / 2 - y) * sizeQ11, SizeBits),
             depth};
   }
-  // The same truncated, in whole millimetres or with fraction bits.
+  // What PixelToWorld answers, truncated to whole millimetres or to so many fraction bits.
   Vector3DFP PixelToWorldFixedPoint(int x, int y, int depth, int fractionBits = 0) const {
     const int64_t size = int64_t{PixelSizeQ11(ClampDepth(depth))} << fractionBits;
     return {static_cast<int32_t>((x - m_nWidth / 2) * size / (1 << SizeBits)),

@@ -11,7 +11,7 @@ constexpr float ToDegrees(float radians) {
   return radians * (180 / std::numbers::pi_v<float>);
 }
 
-// For a cosine that rounding may have carried beyond 1.
+// The angle of a cosine that rounding may have carried beyond 1.
 inline float ClampedAcos(float cosine) {
   return std::acos(std::clamp(cosine, -1.0f, 1.0f));
 }

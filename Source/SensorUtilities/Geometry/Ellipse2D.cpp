@@ -34,6 +34,7 @@ Rows Cofactors(const Rows& m) {
   return {CrossOf(m[1], m[2]), CrossOf(m[2], m[0]), CrossOf(m[0], m[1])};
 }
 
+// The real solutions of an equation.
 struct RealRoots {
   Triple values{};  // ascending
   int count = 0;

@@ -4,6 +4,7 @@
 
 #include "SensorUtilities/Geometry/Vector2.h"
 
+// An ellipse in the image.
 struct Ellipse2D {
   ImagePoint center;
   ImagePoint majorAxis{1, 0};  // a unit vector

@@ -8,13 +8,13 @@
 
 // Whole numbers that stand for fractions: a value with n fraction bits is the number times 2^n.
 
-// (value + half) >> bits: rounded to whole units, halves up.
+// Takes fraction bits away: (value + half) >> bits, which is rounded to whole units, halves up.
 template <class T = int>
 constexpr T RoundShift(int64_t value, int bits) {
   return static_cast<T>(bits < 1 ? value : (value + (int64_t{1} << (bits - 1))) >> bits);
 }
 
-// To the nearest whole number, halves away from zero.
+// The quotient, rounded to the nearest whole number, halves away from zero.
 constexpr int64_t DivideRounded(int64_t numerator, int64_t divisor) {
   const int64_t half = (divisor < 0 ? -divisor : divisor) / 2;
   return (numerator > 0 ? numerator + half : numerator - half) / divisor;
@@ -23,13 +23,13 @@ constexpr int64_t DivideRounded(int64_t numerator, int64_t divisor) {
 // What a float can become at most, so that a few such numbers can be added in 32 bits and multiplied in 64.
 inline constexpr int32_t MaxWholeNumber = 1 << 29;
 
-// Towards zero. Safe for every float: what is not a number becomes the lowest value.
+// The float's whole part, rounded towards zero. Safe for every float: what is not a number becomes the lowest value.
 constexpr int32_t Truncate(float value) {
   constexpr float Limit = MaxWholeNumber;
   return static_cast<int32_t>(std::min(std::max(-Limit, value), Limit));
 }
 
-// To the nearest, halves up. Safe for every float.
+// The nearest value with so many fraction bits, halves rounded up. Safe for every float.
 inline int32_t ToFixedPoint(float value, int fractionBits) {
   return Truncate(std::floor(value * static_cast<float>(1 << fractionBits) + 0.5f));
 }
@@ -54,7 +54,7 @@ constexpr Vector3DFP operator-(const Vector3DFP& a) {
 constexpr Vector3DFP operator*(const Vector3DFP& a, int32_t k) {
   return {a.X * k, a.Y * k, a.Z * k};
 }
-// Towards zero.
+// Each component is rounded towards zero.
 constexpr Vector3DFP operator/(const Vector3DFP& a, int32_t k) {
   return {a.X / k, a.Y / k, a.Z / k};
 }

@@ -26,7 +26,7 @@ constexpr Frame3D TransformFrameToLocal(const Frame3D& now, const Frame3D& befor
   return {now.origin - rotation * before.origin, rotation};
 }
 
-// The same in whole millimetres. Directions keep their format.
+// A Frame3D in whole millimetres, with a Q12 orientation. Directions that it turns keep their format.
 struct Frame3DFP {
   static constexpr int OrientationBits = 12;
   static constexpr int32_t One = 1 << OrientationBits;
@@ -61,7 +61,7 @@ inline Frame3DFP FrameToFixedPoint(const Frame3D& frame) {
   return result;
 }
 
-// TransformFrameToLocal in whole numbers.
+// How a body has moved between two of its frames: TransformFrameToLocal in whole numbers.
 constexpr Frame3DFP ComposeFramesFixedPoint(const Frame3DFP& now, const Frame3DFP& before) {
   Frame3DFP motion;
   for (int row = 0; row < 3; ++row)

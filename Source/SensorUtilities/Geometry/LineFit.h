@@ -19,8 +19,8 @@ struct LineFitAccumulator {
 
   XnPoint3D Mean() const;  // (0, 0, 0) when empty
 
-  // The best line of all, which runs through the mean, and the best one through a given point. Which way they point is
-  // chance; without points the direction is (0, 0, 0).
+  // The best line of all, which runs through the mean, and the best one through a given point. The sign of a direction
+  // is chance; without points it is (0, 0, 0).
   Line3D<float> FitLine() const;
   Line3D<float> FitLineThrough(const XnPoint3D& point) const;
 };

@@ -4,7 +4,7 @@
 
 namespace {
 
-// The corners of a box around a centre, turned so that its longest side lies along (0.6, 0.8, 0).
+// The corners of a box around a center, turned so that its longest side lies along (0.6, 0.8, 0).
 LineFitAccumulator BoxCorners(const XnPoint3D& center, const XnPoint3D& origin) {
   LineFitAccumulator points{.origin = origin};
   for (const float a : {-300.0f, 300.0f})

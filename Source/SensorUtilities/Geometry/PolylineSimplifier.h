@@ -11,9 +11,10 @@
 // Cuts a chain of points into nearly straight pieces.
 class PolylineSimplifier {
 public:
+  // What a piece is cut at.
   enum class Mode {
-    Iterative,  // looks for the sharpest turn
-    Recursive,  // looks for the point farthest from the chord
+    Iterative,  // the sharpest turn
+    Recursive,  // the point farthest from the chord, as in the Ramer-Douglas-Peucker algorithm
   };
 
   // The same points in two representations, which may be one and the same. Marked points are where a piece should end:
@@ -35,7 +36,7 @@ public:
   PolylineSimplifier(Mode mode, float firstThreshold, float secondThreshold)
       : m_nMode(mode), m_fFirstThreshold(firstThreshold), m_fSecondThreshold(secondThreshold) {}
 
-  // In iterative mode, chains of up to this many points then need no new memory.
+  // Makes room for chains of up to this many points, which then need no new memory in iterative mode.
   void Reserve(std::size_t pointCount) {
     m_isCorner.reserve(pointCount);
     m_isReference.reserve(pointCount);
@@ -46,6 +47,7 @@ public:
   // first point when there is none between.
   void Simplify(const Chain& chain, std::vector<int>& corners, std::vector<int>& references);
 
+  // A point at which a piece may be cut.
   struct Split {
     int index;      // -1 when there is no such point
     bool isCorner;  // otherwise the piece is straight enough

@@ -19,8 +19,8 @@ Quaternion RotationBetweenVectors(const XnVector3D& from, const XnVector3D& to);
 XnVector3D QuaternionRotateVector(const Quaternion& q, const XnVector3D& v);
 
 XnMatrix3X3 QuaternionToMatrix(const Quaternion& q);
-// Of a turn by 120 degrees or more, w may be negative.
+// After a turn by 120 degrees or more, w may be negative.
 Quaternion MatrixToQuaternion(const XnMatrix3X3& rotation);
 
-// The rotation at a fraction of the shorter way from one to the other.
+// Spherical interpolation: the rotation at a fraction of the shorter path from one to the other.
 Quaternion QuaternionSlerp(const Quaternion& from, const Quaternion& to, float fraction);

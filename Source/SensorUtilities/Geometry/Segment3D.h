@@ -2,6 +2,7 @@
 
 #include "SensorUtilities/Geometry/Vector3.h"
 
+// The straight piece between two points.
 struct Segment3D {
   XnPoint3D start;
   XnPoint3D end;
@@ -25,5 +26,6 @@ struct Segment3D {
   }
 };
 
-// Of two segments on parallel lines that do not overlap: the distance of the lines plus the gap along them.
+// The distance of the two nearest points. For segments on parallel lines that do not overlap it is the distance of the
+// lines plus the gap along them.
 float SegmentToSegmentDistance(const Segment3D& a, const Segment3D& b);

@@ -28,12 +28,13 @@ constexpr float Dot(ImagePoint a, ImagePoint b) {
 inline float Length(ImagePoint a) {
   return std::sqrt(Dot(a, a));
 }
-// (1, 0) when there is no direction.
+// The unit vector of the same direction; (1, 0) when there is no direction.
 inline ImagePoint Normalized(ImagePoint a) {
   const float length = Length(a);
   return length <= 1e-8f ? ImagePoint{1, 0} : a * (1 / length);
 }
 
+// A segment in the image.
 struct Segment2D {
   ImagePoint start;
   ImagePoint end;

@@ -24,5 +24,5 @@ private:
   std::map<std::string, std::string> m_texts;
 };
 
-// The same for a text that is at hand.
+// Looks a value up in the text of an INI file, by the rules above.
 std::optional<std::string> FindINIValue(std::string_view text, std::string_view section, std::string_view key);
