@@ -33,7 +33,3 @@ constexpr XnMatrix3X3 operator*(const XnMatrix3X3& a, const XnMatrix3X3& b) {
 constexpr float Trace(const XnMatrix3X3& m) {
   return m.elements[0] + m.elements[4] + m.elements[8];
 }
-
-constexpr float Determinant(const XnMatrix3X3& m) {
-  return Dot(GetRow(m, 0), Cross(GetRow(m, 1), GetRow(m, 2)));
-}

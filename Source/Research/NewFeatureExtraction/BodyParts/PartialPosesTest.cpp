@@ -4,6 +4,7 @@
 
 #include "Research/NewFeatureExtraction/Model/FittedTorso.h"
 #include "Research/NewFeatureExtraction/Model/TestTrackerScene.h"
+#include "SensorUtilities/Geometry/TestMatrix3x3.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "SensorUtilities/Geometry/Quaternion.h"
+#include "SensorUtilities/Geometry/TestMatrix3x3.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "SensorUtilities/Geometry/Quaternion.h"
+#include "SensorUtilities/Geometry/TestMatrix3x3.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Research/NewFeatureExtraction/Torso/TestTorsoScene.h"
+#include "SensorUtilities/Geometry/TestMatrix3x3.h"
 
 namespace {
 

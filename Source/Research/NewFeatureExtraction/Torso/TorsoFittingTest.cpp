@@ -5,6 +5,7 @@
 #include <random>
 
 #include "Research/NewFeatureExtraction/Torso/TestFittingScene.h"
+#include "SensorUtilities/Geometry/TestMatrix3x3.h"
 
 namespace {
 

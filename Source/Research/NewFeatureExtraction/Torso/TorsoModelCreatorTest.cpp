@@ -7,6 +7,7 @@
 #include "Research/NewFeatureExtraction/Model/CalibrationData.h"
 #include "Research/NewFeatureExtraction/Torso/TestTorsoScene.h"
 #include "SensorUtilities/Geometry/Angles.h"
+#include "SensorUtilities/Geometry/TestMatrix3x3.h"
 
 namespace {
 
