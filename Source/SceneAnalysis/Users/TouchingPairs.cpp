@@ -10,8 +10,16 @@ namespace {
 constexpr int MaxCenterJump = 100;       // mm between frames; beyond it the boundary stays where it is in the room
 constexpr int64_t TakenOverArea = 1500;  // mm2; somebody of whom less is left is with a user who has more of him
 
-bool IsPairOf(const TouchingPair& pair, int a, int b) {
-  return (pair.firstId == a && pair.secondId == b) || (pair.firstId == b && pair.secondId == a);
+// A user who has less area than this, by the heights of both in square, is a remnant beside the other one.
+constexpr double RemnantOfBoth = 0.15;    // of the sum
+constexpr double RemnantOfTaller = 0.25;  // of the taller one's
+
+// The pair of these two, whoever of them is the first; null when they have only just met.
+TouchingPair* FindPair(TouchingPairs& pairs, int idA, int idB) {
+  const auto found = std::find_if(pairs.begin(), pairs.end(), [=](const TouchingPair& pair) {
+    return (pair.firstId == idA && pair.secondId == idB) || (pair.firstId == idB && pair.secondId == idA);
+  });
+  return found != pairs.end() ? &*found : nullptr;
 }
 
 // As the user's record knows it: from the frame before.
@@ -34,8 +42,8 @@ PairCenter CenterOfBoth(const UserMeasures& a, const UserMeasures& b, const Room
 int64_t RemnantArea(const TouchingPair& pair) {
   const int squareA = pair.heightA * pair.heightA;
   const int squareB = pair.heightB * pair.heightB;
-  return std::max({pair.pairArea, static_cast<int64_t>((squareA + squareB) * 0.15),
-                   static_cast<int64_t>(std::max(squareA, squareB) * 0.25)});
+  return std::max({pair.pairArea, static_cast<int64_t>((squareA + squareB) * RemnantOfBoth),
+                   static_cast<int64_t>(std::max(squareA, squareB) * RemnantOfTaller)});
 }
 
 void Follow(TouchingPair& pair, const SceneUser& first, const SceneUser& second, const PerUser<UserMeasures>& measures,
@@ -59,7 +67,7 @@ void Follow(TouchingPair& pair, const SceneUser& first, const SceneUser& second,
 TouchingPair Meet(const SceneUser& first, const SceneUser& second, const PerUser<UserMeasures>& measures,
                   const RoomProjection& room) {
   const PairCenter center = CenterOfBoth(measures[first.id], measures[second.id], room);
-  // Between the two centres, nearer to the smaller user.
+  // Between the two centers, nearer to the smaller user.
   const float rootFirst = std::sqrt(static_cast<float>(first.area));
   const float rootSecond = std::sqrt(static_cast<float>(second.area));
   const int boundaryX = static_cast<int>(
@@ -82,6 +90,23 @@ TouchingPair Meet(const SceneUser& first, const SceneUser& second, const PerUser
   return pair;
 }
 
+// Begins a pair, or confirms the one that there is. Nothing is to be seen of two users without pixels.
+void MeetOrFollow(const SceneUser& user, const SceneUser& other, const PerUser<UserMeasures>& measures,
+                  const RoomProjection& room, TouchingPair* pair, TouchingPairs& pairs) {
+  if (measures[user.id].area == 0 && measures[other.id].area == 0) return;
+  if (pair != nullptr)
+    Follow(*pair, user, other, measures, room);
+  else if (user.area != 0 && other.area != 0)
+    pairs.push_back(Meet(user, other, measures, room));
+}
+
+void TakeOver(SceneUser& remnant, SceneUser& other, ComponentTable& components, SceneUsers& users,
+              PerUser<UserMeasures>& measures) {
+  users.MoveComponents(other, remnant, components);
+  measures[other.id] = measures[remnant.id];
+  measures[remnant.id] = {};
+}
+
 // Of several users who touched somebody without pixels, it is the one with the largest contact.
 void FindWhoTookOver(SceneUsers& users, const ContactMatrix& contacts, const PerUser<UserMeasures>& measures) {
   for (SceneUser& user : users) {
@@ -100,6 +125,25 @@ void FindWhoTookOver(SceneUsers& users, const ContactMatrix& contacts, const Per
   }
 }
 
+// What lies on the second user's side of the boundary is his, unless it was the first one's before. What was his
+// before is his on either side.
+void RemapPair(const SegmentationFrame& frame, const TouchingPair& pair, const Box3D<int>& firstBox) {
+  const bool firstIsRight = pair.rightId == pair.firstId;
+  const int left = std::max(pair.columnShift, firstBox.minX);
+  const int right = std::min(firstBox.maxX, pair.columnShift + frame.width - 1);
+  for (int y = firstBox.minY; y <= firstBox.maxY; ++y) {
+    uint16_t* labels = frame.labels.Row(y);
+    const uint16_t* previous = frame.previousLabels.Row(y);
+    for (int x = left; x <= right; ++x) {
+      if (labels[x] != pair.firstId) continue;
+      const int before = previous[x - pair.columnShift];
+      const bool beyondBoundary = firstIsRight ? x < pair.boundaryColumn : x > pair.boundaryColumn;
+      if (before == pair.secondId || (before != pair.firstId && beyondBoundary))
+        labels[x] = static_cast<uint16_t>(pair.secondId);
+    }
+  }
+}
+
 }  // namespace
 
 void UpdateTouchingPairs(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
@@ -108,24 +152,15 @@ void UpdateTouchingPairs(const SegmentationFrame& frame, ComponentTable& compone
     pair.seen = false;
 
   for (SceneUser& user : users) {
-    const int64_t area = measures[user.id].area;  // as it is at the start of the user's turn
+    const int64_t area = measures[user.id].area;  // he may lose it to the first of several others
     if (!user.alive || area == 0) continue;
     for (SceneUser& other : users) {
       if (other.id == user.id || !other.alive || contacts[user.id][other.id] <= TouchingArea) continue;
-      const bool isTakenOver = measures[user.id].area == 0;  // earlier in this turn
-      const bool visible = !isTakenOver || measures[other.id].area > 0;
-
-      const auto pair = std::find_if(pairs.begin(), pairs.end(),
-                                     [&](const TouchingPair& p) { return IsPairOf(p, user.id, other.id); });
-      if (pair == pairs.end()) {
-        if (user.area != 0 && other.area != 0 && visible) pairs.push_back(Meet(user, other, measures, frame.room));
-      } else if (area >= RemnantArea(*pair)) {
-        if (visible) Follow(*pair, user, other, measures, frame.room);
-      } else if (user.age < other.age && !isTakenOver) {
-        users.MoveComponents(other, user, components);
-        measures[other.id] = measures[user.id];
-        measures[user.id] = {};
-      }
+      TouchingPair* const pair = FindPair(pairs, user.id, other.id);
+      if (pair == nullptr || area >= RemnantArea(*pair))
+        MeetOrFollow(user, other, measures, frame.room, pair, pairs);
+      else if (user.age < other.age && measures[user.id].area != 0)
+        TakeOver(user, other, components, users, measures);
     }
   }
   std::erase_if(pairs, [](const TouchingPair& pair) { return !pair.seen; });
@@ -133,22 +168,6 @@ void UpdateTouchingPairs(const SegmentationFrame& frame, ComponentTable& compone
 }
 
 void RemapTouching(const SegmentationFrame& frame, const SceneUsers& users, const TouchingPairs& pairs) {
-  for (const TouchingPair& pair : pairs) {
-    const SceneUser& first = users[pair.firstId];
-    if (!first.alive || !users[pair.secondId].alive) continue;
-    const bool firstIsRight = pair.rightId == pair.firstId;
-    const int left = std::max(pair.columnShift, first.box.minX);
-    const int right = std::min(first.box.maxX, pair.columnShift + frame.width - 1);
-    for (int y = first.box.minY; y <= first.box.maxY; ++y) {
-      uint16_t* labels = frame.labels.Row(y);
-      const uint16_t* previous = frame.previousLabels.Row(y);
-      for (int x = left; x <= right; ++x) {
-        if (labels[x] != pair.firstId) continue;
-        const int before = previous[x - pair.columnShift];
-        const bool beyondBoundary = firstIsRight ? x < pair.boundaryColumn : x > pair.boundaryColumn;
-        if (before == pair.secondId || (before != pair.firstId && beyondBoundary))
-          labels[x] = static_cast<uint16_t>(pair.secondId);
-      }
-    }
-  }
+  for (const TouchingPair& pair : pairs)
+    if (users[pair.firstId].alive && users[pair.secondId].alive) RemapPair(frame, pair, users[pair.firstId].box);
 }
