@@ -8,25 +8,35 @@ namespace {
 constexpr float NoScore = -10'000'000;
 constexpr int MaxShift = 2047;  // that a plane is followed to
 
-// A plane with 10 fraction bits, for whole shifts at whole pixels.
+// What the background says about a plane.
+constexpr float FloorWeight = 0.2f;       // of a pixel on the plane, against one below it
+constexpr float MinFloorPixels = 0.005f;  // on the plane, of all in the picture
+
+// No step is timed: a row of the profile is so many zeros and the result.
+constexpr int SkippedByImproving = 10;
+constexpr int SkippedBySearch = 9;
+constexpr int SkippedByNewSearch = 8;   // after a floor that was lost
+constexpr int SkippedWithoutPlane = 2;  // in addition, when a search finds no plane
+
+// A plane with PlaneBits fraction bits, for whole shifts at whole pixels.
 struct FixedPlane {
-  explicit FixedPlane(const ShiftPlane& plane) : a(ToFixed(plane.a)), b(ToFixed(plane.b)), c(ToFixed(plane.c)) {}
+  explicit FixedPlane(const ShiftPlane& plane)
+      : a(RoundHalvesOut(plane.a * One)), b(RoundHalvesOut(plane.b * One)), c(RoundHalvesOut(plane.c * One)) {}
 
   // Of a plane that can be a floor no shift in or near the picture needs more bits.
   PlaneRow Row(int y) const { return {static_cast<int32_t>(c + y * b), static_cast<int32_t>(a)}; }
 
+  static constexpr int One = 1 << PlaneBits;
   int64_t a, b, c;
 
 private:
-  static int64_t ToFixed(float value) {
-    const float scaled = value * 1024;
-    return static_cast<int64_t>(scaled > 0 ? scaled + 0.5f : scaled - 0.5f);
-  }
+  // To the nearest, halves away from zero.
+  static int64_t RoundHalvesOut(float value) { return static_cast<int64_t>(value > 0 ? value + 0.5f : value - 0.5f); }
 };
 
 // A floor rises towards the camera's horizon and is no wall.
 bool CanBeFloor(const ShiftPlane& plane) {
-  constexpr float Limit = 2097151;
+  constexpr float Limit = (1 << 21) - 1;  // which has room for PlaneBits in 32 bits
   return plane.b < 0 && plane.c > 0 && std::abs(plane.a) < Limit && plane.b > -Limit && plane.c < Limit;
 }
 
@@ -58,12 +68,14 @@ void FloorDetector::OpenProfile(const std::string& path) {
 
 void FloorDetector::Update(ConstMap background, ConstMap shift, bool backgroundReset, const ScenePoints& points) {
   m_region.Set(points, m_geometry.Width(), m_geometry.Height());
-  if (m_bValid) {
-    m_profile.Skip(5);
-    Keep(background, backgroundReset);
+  const bool hadFloor = m_bValid;
+  if (hadFloor) MarkFloor(background, m_floor);
+  if (!hadFloor || (backgroundReset && !m_floor.valid)) {
+    const bool foundPlane = FullSearch(background);
+    m_profile.Skip((hadFloor ? SkippedByNewSearch : SkippedBySearch) + (foundPlane ? 0 : SkippedWithoutPlane));
   } else {
-    Search(background);
-    m_profile.Skip(9);
+    Improve(background);
+    m_profile.Skip(SkippedByImproving);
   }
   if (m_bValid)
     MarkFrame(shift);
@@ -72,14 +84,38 @@ void FloorDetector::Update(ConstMap background, ConstMap shift, bool backgroundR
   m_profile.EndRow(m_bValid);
 }
 
-void FloorDetector::Keep(ConstMap background, bool backgroundReset) {
-  MarkFloor(background, m_floor);
-  if (backgroundReset && !m_floor.valid) {
-    Search(background);
-    m_profile.Skip(3);
-    return;
+// Looks for a floor of which nothing is known. The lowest plane need not be it: patches across the foot of a wall look
+// like one below it. The background tells which it is. False when there is no plane at all.
+bool FloorDetector::FullSearch(ConstMap background) {
+  m_floor.valid = false;
+  m_search.Start(background, m_geometry, m_region);
+  bool foundPlane = false;
+  while (m_search.FindPlane(m_geometry, m_candidate)) {
+    foundPlane = true;
+    MarkFloor(background, m_candidate);
+    SecondFit(background);
+    if (m_candidate.valid && (!m_floor.valid || Replaces(m_candidate, m_floor))) std::swap(m_floor, m_candidate);
   }
-  m_profile.Skip(5);
+  m_bValid = m_floor.valid;
+  m_fBestScore = m_bValid ? m_floor.score : NoScore;
+  return foundPlane;
+}
+
+// The plane through everything that the candidate explains takes its place if it explains more. If that one is not
+// level, the candidate was no floor.
+void FloorDetector::SecondFit(ConstMap background) {
+  RefitPlane(background, m_candidate, m_refit);
+  MarkFloor(background, m_refit);
+  if (m_refit.score <= m_candidate.score) return;
+  if (m_refit.IsLevel())
+    std::swap(m_candidate, m_refit);
+  else
+    m_candidate.valid = false;
+}
+
+// Fits the current floor to this background. Whatever is better than all before takes its place; if that is not level,
+// the floor is lost.
+void FloorDetector::Improve(ConstMap background) {
   RefitPlane(background, m_floor, m_refit);
   MarkFloor(background, m_refit);
   if (m_refit.score <= m_fBestScore) return;
@@ -90,35 +126,6 @@ void FloorDetector::Keep(ConstMap background, bool backgroundReset) {
     m_fBestScore = NoScore;
     m_bValid = m_floor.valid = false;
   }
-}
-
-void FloorDetector::Search(ConstMap background) {
-  m_fBestScore = NoScore;
-  FullSearch(background);
-  m_bValid = m_floor.valid;
-  if (m_bValid) m_fBestScore = m_floor.score;
-}
-
-// The lowest plane need not be the floor: patches across the foot of a wall look like one below it. The background
-// tells which it is.
-void FloorDetector::FullSearch(ConstMap background) {
-  m_floor.valid = false;
-  m_search.Start(background, m_geometry, m_region);
-  bool found = false;
-  while (m_search.FindPlane(m_geometry, m_candidate)) {
-    found = true;
-    MarkFloor(background, m_candidate);
-    RefitPlane(background, m_candidate, m_refit);
-    MarkFloor(background, m_refit);
-    if (m_refit.score > m_candidate.score) {
-      if (m_refit.IsLevel())
-        std::swap(m_candidate, m_refit);
-      else
-        m_candidate.valid = false;
-    }
-    if (m_candidate.valid && (!m_floor.valid || Replaces(m_candidate, m_floor))) std::swap(m_floor, m_candidate);
-  }
-  if (!found) m_profile.Skip(2);
 }
 
 // Scores the plane by the background in the lower third of the picture: pixels on it speak for it, pixels below it
@@ -134,7 +141,9 @@ void FloorDetector::MarkFloor(ConstMap background, FloorPlane& floor) const {
 
   // Only rows in which the whole plane has shifts from 1 to the largest.
   const int width = m_geometry.Width(), height = m_geometry.Height();
-  const auto rowOf = [&](int64_t shift, int column) { return (shift * 1024 - plane.c - plane.a * column) / plane.b; };
+  const auto rowOf = [&](int64_t shift, int column) {
+    return (shift * FixedPlane::One - plane.c - plane.a * column) / plane.b;
+  };
   const int64_t firstRow = std::max<int64_t>(2 * height / 3, std::max(rowOf(MaxShift, width), rowOf(MaxShift, 0)) + 1);
   const int64_t endRow = std::min<int64_t>(height, std::min(rowOf(1, width), rowOf(1, 0)) - 1);
 
@@ -145,9 +154,9 @@ void FloorDetector::MarkFloor(ConstMap background, FloorPlane& floor) const {
     counts.onFloor += row.onFloor;
     counts.below += row.below;
   }
-  floor.score = 0.2f * static_cast<float>(counts.onFloor) - static_cast<float>(counts.below);
-  floor.valid = static_cast<float>(counts.onFloor) >= 0.005f * static_cast<float>(width * height) &&
-                static_cast<float>(counts.below) <= 0.2f * static_cast<float>(counts.onFloor);
+  floor.score = FloorWeight * static_cast<float>(counts.onFloor) - static_cast<float>(counts.below);
+  floor.valid = static_cast<float>(counts.onFloor) >= MinFloorPixels * static_cast<float>(width * height) &&
+                static_cast<float>(counts.below) <= FloorWeight * static_cast<float>(counts.onFloor);
 }
 
 // Fits a plane to all that another one marked.

@@ -29,9 +29,9 @@ public:
   const ShiftPlane& Plane() const { return m_floor.plane; }
 
 private:
-  void Keep(ConstMap background, bool backgroundReset);
-  void Search(ConstMap background);
-  void FullSearch(ConstMap background);
+  bool FullSearch(ConstMap background);
+  void SecondFit(ConstMap background);
+  void Improve(ConstMap background);
   void MarkFloor(ConstMap background, FloorPlane& floor) const;
   void RefitPlane(ConstMap background, const FloorPlane& from, FloorPlane& floor) const;
   void MarkFrame(ConstMap shift);
@@ -44,6 +44,6 @@ private:
   FloorPlane m_refit;      // may take the place of one of these
   bool m_bUseSSE = true;
   bool m_bValid = false;
-  float m_fBestScore = 0;
+  float m_fBestScore = 0;  // that the current floor had so far
   ProfileFile m_profile;
 };

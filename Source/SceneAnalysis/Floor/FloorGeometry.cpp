@@ -1,12 +1,17 @@
 #include "SceneAnalysis/Floor/FloorGeometry.h"
 
 #include <algorithm>
+#include <cmath>
+
+#include "SensorUtilities/Geometry/FixedPoint.h"
 
 namespace {
 
 constexpr int FarthestFloor = 3500;    // mm
 constexpr float ReferenceShift = 100;  // at which a point of the plane is taken
-constexpr float TableScale = 1 << 14;
+constexpr float MinSlope = 1e-5f;      // shifts from row to row; a plane that changes less runs along the rows
+constexpr float TableScale = 1 << 14;  // 14 fraction bits
+constexpr int NormalShift = 8;         // bits of a surface's normal that are rounded away
 
 int32_t Round(float value) {
   return static_cast<int32_t>(std::floor(value + 0.5f));
@@ -34,7 +39,7 @@ FloorGeometry::FloorGeometry(const ShiftTables& tables, const WorldPointConverte
 
 void FloorGeometry::CalcFloor(FloorPlane& floor) const {
   const auto [a, b, c] = floor.plane;
-  if (std::abs(b) < 1e-5f) {
+  if (std::abs(b) < MinSlope) {
     floor.valid = false;
     floor.normal = {1, 0, 0};
     floor.point = {1, 1, 1};
@@ -61,7 +66,7 @@ FloorGeometry::Direction FloorGeometry::SurfaceNormal(int x, int y, int shift, i
                                                       int distance) const {
   const auto i = std::min<std::size_t>(shift, m_slope.size() - 1);
   const int64_t dx = left - shift, dy = above - shift;
-  const auto scale = [](int64_t value) { return (value + 128) >> 8; };
+  const auto scale = [](int64_t value) { return RoundShift<int64_t>(value, NormalShift); };
   return {scale(m_slope[i] * dx), scale(m_slope[i] * dy),
           scale(int64_t{m_squaredOffset[i]} * distance + (x * dx + y * dy) * m_offset[i])};
 }

@@ -18,7 +18,7 @@ public:
   int Height() const { return m_nHeight; }
   int FarthestShift() const { return m_nFarthestShift; }  // of a floor that can be told from noise
 
-  // The world point and the normal of a plane; one that runs along the rows is no valid floor.
+  // Fills in the world point and the normal of a plane. One that runs along the rows is no valid floor.
   void CalcFloor(FloorPlane& floor) const;
 
   // The direction in which a surface faces, from the shifts of three pixels: one, its neighbour "distance" pixels to
@@ -31,7 +31,7 @@ public:
 private:
   int m_nWidth = 0, m_nHeight = 0;
   int m_nFarthestShift = 0;
-  // The depth z of a shift s is 1 / (m_scale * (m_infinity - s)).
+  // The depth of a shift is 1 / (m_fScale * (m_fInfinity - shift)).
   float m_fInfinity = 0, m_fScale = 0;
   float m_fPixelFactor = 0, m_fCenterX = 0, m_fCenterY = 0;
   float m_fReferenceDepth = 0;                              // at ReferenceShift

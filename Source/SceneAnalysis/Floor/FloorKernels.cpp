@@ -6,7 +6,7 @@ namespace KERNEL_PATH {
 
 namespace {
 
-constexpr int Tolerance = 3;  // shifts
+constexpr int Tolerance = 3;  // shifts that a pixel may lie off the plane
 
 }  // namespace
 
@@ -14,7 +14,7 @@ KERNEL FloorCounts MarkFloorRow(const uint16_t* background, const uint16_t* insi
                                 int farthestShift, uint16_t* __restrict mask) {
   int onFloor = 0, below = 0;
   for (int x = 0; x < width; ++x) {
-    const int expected = (plane.start + x * plane.step) >> 10;
+    const int expected = (plane.start + x * plane.step) >> PlaneBits;
     const int shift = background[x];
     const int counts = (shift != 0) & inside[x];
     const int isBelow = counts & (expected < shift - Tolerance);
@@ -43,7 +43,7 @@ KERNEL RowSums SumMarkedRow(const uint16_t* background, const uint16_t* inside, 
 
 KERNEL void MarkFrameRow(const uint16_t* shift, int width, PlaneRow plane, uint16_t* __restrict mask) {
   for (int x = 0; x < width; ++x) {
-    const int expected = (plane.start + x * plane.step) >> 10;
+    const int expected = (plane.start + x * plane.step) >> PlaneBits;
     mask[x] = (shift[x] != 0) & (shift[x] >= expected - Tolerance);
   }
 }

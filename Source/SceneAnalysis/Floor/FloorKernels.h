@@ -4,7 +4,8 @@
 
 #include "SensorUtilities/Maps/KernelPath.h"
 
-// One row of a plane in shift space: the shift at column x is (start + x * step) >> 10.
+// One row of a plane in shift space, with so many fraction bits: the shift at column x is start + x * step.
+inline constexpr int PlaneBits = 10;
 struct PlaneRow {
   int32_t start;
   int32_t step;
@@ -16,7 +17,8 @@ struct FloorCounts {
   int below = 0;
 };
 
-// Sums over the marked pixels of a row, for fitting a plane.
+// Sums over the marked pixels of a row, for fitting a plane: their number, and of their column x, its square, their
+// shift and the product of both.
 struct RowSums {
   int32_t n = 0, x = 0, xx = 0, shift = 0, xShift = 0;
 };

@@ -37,7 +37,9 @@ public:
 
 private:
   void Change(int64_t x, int64_t y, int64_t s, int sign) {
-    m_sums.xx += sign * x * x, m_sums.xy += sign * x * y, m_sums.yy += sign * y * y;
+    m_sums.xx += sign * x * x;
+    m_sums.xy += sign * x * y;
+    m_sums.yy += sign * y * y;
     m_sums.x += sign * x;
     m_sums.y += sign * y;
     m_sums.n += sign;

@@ -1,8 +1,11 @@
 #include "SceneAnalysis/Floor/FloorPlaneSearch.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <functional>
 
+#include "SensorUtilities/Geometry/FixedPoint.h"
 #include "SensorUtilities/Maps/DownscaleKernels.h"
 #include "SensorUtilities/Maps/WindowFilterKernels.h"
 
@@ -10,14 +13,49 @@ namespace {
 
 constexpr int Columns = 80, Rows = 60;  // of the grid of patches
 constexpr int FirstRow = 2 * Rows / 3;
-constexpr int PatchSize = 2;  // cells from corner to corner
-constexpr int BinWidth = 15;
-constexpr int PeakReach = 4;       // bins on either side that belong to a peak
-constexpr int MaxPatchStep = 100;  // shifts between the corners of a patch
-constexpr int64_t MinFloorArea = int64_t{50000} << WorldPointConverter::AreaBits;
+
+// A patch
+constexpr int PatchSize = 2;       // cells from corner to corner
+constexpr int MaxPatchStep = 100;  // shifts between its corners
+constexpr float LargestOffset = 32767;
+
+// The histogram
+constexpr int BinWidth = 15;  // units of an offset
+constexpr int PeakReach = 4;  // bins on either side that belong to a peak
+
+// The fit
+constexpr int64_t MinFloorArea = int64_t{50000} << WorldPointConverter::AreaBits;  // 50000 mm2
 constexpr int MinCandidates = 15;
-constexpr int MaxResidual = 3;  // shifts
-constexpr int Removed = -1;     // in place of a candidate's offset
+constexpr int MaxResidual = 3;         // shifts that a patch may lie off the plane
+constexpr float OutlierShare = 0.1f;   // of the patches that are left, taken out at a time
+constexpr float LargestShift = 1100;   // that a patch can have
+constexpr float Overflow = 1ll << 31;  // what no shift of the plane may reach with its fraction bits
+constexpr int Removed = -1;            // in place of a candidate's offset
+
+// How many fraction bits the plane's shifts get: the more the larger the picture is. None for a plane so steep that
+// they would not fit into 32 bits.
+std::optional<int> FractionBits(const ShiftPlane& plane, int width, int height) {
+  const int precision = 10 * std::max(width, height);
+  const float largestShift = std::abs(plane.a) * static_cast<float>(width) +
+                             std::abs(plane.b) * static_cast<float>(height) + std::abs(plane.c);
+  if (static_cast<float>(precision) > Overflow / std::max(LargestShift, largestShift)) return {};
+  return static_cast<int>(std::bit_width(static_cast<unsigned>(precision))) - 1;
+}
+
+// Half a unit away from zero, and then down: a negative value comes out one below the nearest number.
+int64_t RoundOutAndDown(float value) {
+  return static_cast<int64_t>(std::floor(value > 0 ? value + 0.5f : value - 0.5f));
+}
+
+// How far from the camera the plane of a patch lies, seen as a plane over columns, rows and shifts. None for one above
+// the camera. x and y count from the picture's middle.
+std::optional<uint16_t> PlaneOffset(int64_t x, int64_t y, int64_t shift, int64_t stepLeft, int64_t stepUp,
+                                    int64_t distance) {
+  const int64_t product = RoundShift<int64_t>(shift * distance + x * stepLeft + y * stepUp, 2);
+  if (product <= 0) return {};
+  const int64_t squared = product * product / (stepLeft * stepLeft + distance * distance + stepUp * stepUp);
+  return static_cast<uint16_t>(std::min(std::floor(std::sqrt(static_cast<float>(squared)) + 0.5f) * 4, LargestOffset));
+}
 
 }  // namespace
 
@@ -29,16 +67,8 @@ void FloorPlaneSearch::Init(const ShiftTables& tables, const WorldPointConverter
   for (Array2D<uint16_t>* map : {&m_background, &m_offsets, &m_scratch})
     map->Assign(Rows, Columns, 0);
   m_candidates.reserve((Rows - FirstRow) * Columns);
-  m_selected.reserve(m_candidates.capacity());
+  m_selection.candidates.reserve(m_candidates.capacity());
   m_outliers.reserve(m_candidates.capacity());
-}
-
-bool FloorPlaneSearch::FindPlane(const FloorGeometry& geometry, FloorPlane& floor) {
-  while (const std::optional<Peak> peak = FindPeak()) {
-    m_nEndBin = peak->bin;
-    if (TrimmedFit(geometry, *peak, floor)) return true;
-  }
-  return false;
 }
 
 void FloorPlaneSearch::Start(ConstMap background, const FloorGeometry& geometry, const RegionMask& region) {
@@ -60,20 +90,18 @@ void FloorPlaneSearch::FindPatches(const FloorGeometry& geometry) {
       const int shift = m_background(column, row);
       const int left = m_background(column - PatchSize, row);
       const int above = m_background(column, row - PatchSize);
-      const int dl = left - shift, da = above - shift;
-      if (shift == 0 || left == 0 || above == 0 || std::abs(dl) > MaxPatchStep || std::abs(da) > MaxPatchStep) continue;
+      const int stepLeft = left - shift, stepUp = above - shift;
+      if (shift == 0 || left == 0 || above == 0) continue;
+      if (std::abs(stepLeft) > MaxPatchStep || std::abs(stepUp) > MaxPatchStep) continue;
       const int x = m_nStep * column - geometry.Width() / 2, y = m_nStep * row - geometry.Height() / 2;
       const auto [nx, ny, nz] = geometry.SurfaceNormal(x, y, shift, left, above, distance);
       if (ny < 1 || ny * ny <= (nx * nx + ny * ny + nz * nz) / 2) continue;  // faces up, within 45 degrees
 
-      const int64_t p = (int64_t{shift} * distance + int64_t{x} * dl + int64_t{y} * da + 2) >> 2;
-      if (p <= 0) continue;
-      const int64_t squared = p * p / (int64_t{dl} * dl + int64_t{distance} * distance + int64_t{da} * da);
-      const auto offset =
-          static_cast<uint16_t>(std::min(std::floor(std::sqrt(static_cast<float>(squared)) + 0.5f) * 4, 32767.0f));
-      m_offsets(column, row) = offset;
+      const std::optional<uint16_t> offset = PlaneOffset(x, y, shift, stepLeft, stepUp, distance);
+      if (!offset) continue;
+      m_offsets(column, row) = *offset;
       for (uint16_t* corner : {&m_offsets(column - PatchSize, row), &m_offsets(column, row - PatchSize)})
-        if (*corner == 0) *corner = offset;
+        if (*corner == 0) *corner = *offset;
     }
 }
 
@@ -99,8 +127,12 @@ void FloorPlaneSearch::CollectCandidates() {
     }
 }
 
-int64_t FloorPlaneSearch::AreaOf(const Candidate& candidate) const {
-  return m_areaAtShift[std::min<std::size_t>(candidate.shift, m_areaAtShift.size() - 1)];
+bool FloorPlaneSearch::FindPlane(const FloorGeometry& geometry, FloorPlane& floor) {
+  while (const std::optional<Peak> peak = FindPeak()) {
+    m_nEndBin = peak->bin;
+    if (TrimmedFit(geometry, *peak, floor)) return true;
+  }
+  return false;
 }
 
 // The lowest plane that has enough area; of peaks that are close together, the one with more.
@@ -122,58 +154,65 @@ std::optional<FloorPlaneSearch::Peak> FloorPlaneSearch::FindPeak() const {
   return best;
 }
 
+// Fits a plane to the peak's patches and takes the worst of them out until all that are left lie on it.
 bool FloorPlaneSearch::TrimmedFit(const FloorGeometry& geometry, const Peak& peak, FloorPlane& floor) {
-  m_selected.clear();
-  PlaneFit fit;
-  int64_t area = 0;
-  for (const Candidate& c : m_candidates) {
-    if (c.offset < peak.low || c.offset >= peak.high) continue;
-    m_selected.push_back(c);
-    fit.Add(c.x, c.y, c.shift);
-    area += AreaOf(c);
-  }
-  std::optional<ShiftPlane> plane = fit.Solve();
+  Select(peak);
+  std::optional<ShiftPlane> plane = m_selection.fit.Solve();
   if (!plane) return false;
-  const int size = std::max(geometry.Width(), geometry.Height());
-  const float largestShift = std::abs(plane->a) * static_cast<float>(geometry.Width()) +
-                             std::abs(plane->b) * static_cast<float>(geometry.Height()) + std::abs(plane->c);
-  if (static_cast<float>(10 * size) > 2147483648.0f / std::max(1100.0f, largestShift)) return false;
-  int bits = 0;
-  while (2 << bits <= 10 * size)
-    ++bits;
+  const std::optional<int> fractionBits = FractionBits(*plane, geometry.Width(), geometry.Height());
+  if (!fractionBits) return false;
 
-  // Takes the worst out, a tenth at a time, until every patch lies on the plane.
-  for (bool isFirst = true;; isFirst = false) {
-    if (area < MinFloorArea || fit.Count() < MinCandidates) return false;
-    if (!isFirst && m_outliers.empty()) {
+  while (m_selection.area >= MinFloorArea && m_selection.fit.Count() >= MinCandidates) {
+    FindOutliers(*plane, *fractionBits);
+    if (m_outliers.empty()) {
       floor.plane = *plane;
       geometry.CalcFloor(floor);
       return floor.IsLevel();
     }
-    const auto toFixed = [&](float value) {
-      const float scaled = value * static_cast<float>(1 << bits);
-      return static_cast<int64_t>(std::floor(scaled > 0 ? scaled + 0.5f : scaled - 0.5f));
-    };
-    const int64_t a = toFixed(plane->a), b = toFixed(plane->b), c = toFixed(plane->c);
-    m_outliers.clear();
-    for (int i = 0; i < static_cast<int>(m_selected.size()); ++i) {
-      const Candidate& candidate = m_selected[i];
-      const int64_t difference = (a * candidate.x + b * candidate.y + c - (int64_t{candidate.shift} << bits)) >> bits;
-      if (std::abs(difference) > MaxResidual) m_outliers.emplace_back(static_cast<int>(std::abs(difference)), i);
-    }
-    if (m_outliers.empty()) continue;
-
-    std::sort(m_outliers.begin(), m_outliers.end(), std::greater<>());
-    const std::size_t tenth =
-        std::max<std::size_t>(1, static_cast<std::size_t>(0.1f * static_cast<float>(fit.Count())));
-    for (std::size_t i = 0; i < std::min(m_outliers.size(), tenth); ++i) {
-      Candidate& outlier = m_selected[m_outliers[i].second];
-      fit.Remove(outlier.x, outlier.y, outlier.shift);
-      area -= AreaOf(outlier);
-      outlier.offset = Removed;
-    }
-    std::erase_if(m_selected, [](const Candidate& candidate) { return candidate.offset == Removed; });
-    plane = fit.Solve();
+    DropWorstOutliers();
+    plane = m_selection.fit.Solve();
     if (!plane) return false;
   }
+  return false;
+}
+
+void FloorPlaneSearch::Select(const Peak& peak) {
+  m_selection.candidates.clear();
+  m_selection.fit = {};
+  m_selection.area = 0;
+  for (const Candidate& candidate : m_candidates) {
+    if (candidate.offset < peak.low || candidate.offset >= peak.high) continue;
+    m_selection.candidates.push_back(candidate);
+    m_selection.fit.Add(candidate.x, candidate.y, candidate.shift);
+    m_selection.area += AreaOf(candidate);
+  }
+}
+
+void FloorPlaneSearch::FindOutliers(const ShiftPlane& plane, int fractionBits) {
+  const auto toFixed = [&](float value) { return RoundOutAndDown(value * static_cast<float>(1 << fractionBits)); };
+  const int64_t a = toFixed(plane.a), b = toFixed(plane.b), c = toFixed(plane.c);
+  m_outliers.clear();
+  for (int i = 0; i < static_cast<int>(m_selection.candidates.size()); ++i) {
+    const Candidate& candidate = m_selection.candidates[i];
+    const int64_t shift = int64_t{candidate.shift} << fractionBits;
+    const auto residual = static_cast<int>(std::abs((a * candidate.x + b * candidate.y + c - shift) >> fractionBits));
+    if (residual > MaxResidual) m_outliers.emplace_back(residual, i);
+  }
+}
+
+void FloorPlaneSearch::DropWorstOutliers() {
+  std::sort(m_outliers.begin(), m_outliers.end(), std::greater<>());
+  const auto share = static_cast<std::size_t>(OutlierShare * static_cast<float>(m_selection.fit.Count()));
+  const std::size_t count = std::min(m_outliers.size(), std::max<std::size_t>(1, share));
+  for (std::size_t i = 0; i < count; ++i) {
+    Candidate& outlier = m_selection.candidates[m_outliers[i].second];
+    m_selection.fit.Remove(outlier.x, outlier.y, outlier.shift);
+    m_selection.area -= AreaOf(outlier);
+    outlier.offset = Removed;
+  }
+  std::erase_if(m_selection.candidates, [](const Candidate& candidate) { return candidate.offset == Removed; });
+}
+
+int64_t FloorPlaneSearch::AreaOf(const Candidate& candidate) const {
+  return m_areaAtShift[std::min<std::size_t>(candidate.shift, m_areaAtShift.size() - 1)];
 }

@@ -31,9 +31,16 @@ private:
     int x, y;    // pixels of the background
     int shift;
   };
+  // A maximum of the histogram, which may be a plane.
   struct Peak {
     int bin;
     int low, high;  // offsets that belong to it
+  };
+  // The candidates to which a plane is fitted.
+  struct Selection {
+    std::vector<Candidate> candidates;
+    PlaneFit fit;
+    int64_t area = 0;  // in the unit of m_areaAtShift
   };
 
   void FindPatches(const FloorGeometry& geometry);
@@ -41,6 +48,9 @@ private:
   void CollectCandidates();
   std::optional<Peak> FindPeak() const;
   bool TrimmedFit(const FloorGeometry& geometry, const Peak& peak, FloorPlane& floor);
+  void Select(const Peak& peak);
+  void FindOutliers(const ShiftPlane& plane, int fractionBits);
+  void DropWorstOutliers();
   int64_t AreaOf(const Candidate& candidate) const;
 
   static constexpr int Bins = 100;
@@ -49,7 +59,7 @@ private:
   int m_nStep = 1;                     // pixels of the background from cell to cell
   Array2D<uint16_t> m_background, m_offsets, m_scratch;
   std::vector<Candidate> m_candidates;
-  std::vector<Candidate> m_selected;            // those of a peak
+  Selection m_selection;                        // those of a peak
   std::vector<std::pair<int, int>> m_outliers;  // residual and selected candidate
   std::array<int64_t, Bins> m_histogram{};      // area by offset
   int m_nEndBin = 0;                            // peaks from here on have been tried
