@@ -11,6 +11,7 @@ namespace {
 constexpr float MinWidth = 30, MaxWidth = 700;  // mm
 constexpr int MaxDepthAcross = 700;             // mm between a segment's ends
 constexpr int MaxDepthStep = 200;               // mm between one row and the next
+constexpr int MinSegments = 5;                  // of a block, in a picture 320 wide
 
 // The next edge of a row from column x on, or the end. Most of a row has none: it goes four pixels at a time.
 int NextEdge(const int16_t* row, int x, int end) {
@@ -40,34 +41,38 @@ void MotionBlocks::Find(MapView<const int16_t> edges, ConstMap depth, const Room
   m_kept.clear();
 
   const float factor = room.Converter().PixelSizeFactor();
-  const int minWidth = static_cast<int>(MinWidth / factor), maxWidth = static_cast<int>(MaxWidth / factor);
+  const SegmentWidths widths = {static_cast<int>(MinWidth / factor), static_cast<int>(MaxWidth / factor)};
   for (int y = 0; y < edges.Height(); ++y) {
-    int start = -1;
-    const int end = edges.Width() - 1;
-    for (int x = NextEdge(edges.Row(y), 0, end); x < end; x = NextEdge(edges.Row(y), x + 1, end)) {
-      if (edges(x, y) == RisingEdge) {
-        start = x + 1;
-        continue;
-      }
-      if (start < 0) continue;
-      // What is no bar may still end at a later edge.
-      const MotionSegment segment = {y, start, x, depth(start, y), depth(x, y)};
-      if (std::abs(segment.depthEnd - segment.depthStart) > MaxDepthAcross) continue;
-      const int width = (segment.depthEnd + segment.depthStart) * (x - start) / 2;
-      if (width < minWidth || width > maxWidth) continue;
-      AddSegment(segment);
-      start = -1;
-    }
+    FindSegments(y, edges, depth, widths);
     CloseBlocks(y);
   }
-
-  const std::size_t minSegments = 5 * edges.Width() / 320;
+  const std::size_t minSegments = MinSegments * edges.Width() / 320;
   for (const std::vector<MotionBlock*>* list : {&m_open, &m_closed})
     for (MotionBlock* block : *list) {
       if (block->segments.size() < minSegments) continue;
       Measure(*block, room);
       m_kept.push_back(block);
     }
+}
+
+void MotionBlocks::FindSegments(int y, MapView<const int16_t> edges, ConstMap depth, const SegmentWidths& widths) {
+  constexpr int None = -1;
+  int start = None;
+  const int end = edges.Width() - 1;
+  for (int x = NextEdge(edges.Row(y), 0, end); x < end; x = NextEdge(edges.Row(y), x + 1, end)) {
+    if (edges(x, y) == RisingEdge) {
+      start = x + 1;
+      continue;
+    }
+    if (start == None) continue;
+    // What is no bar may still end at a later edge.
+    const MotionSegment segment = {y, start, x, depth(start, y), depth(x, y)};
+    if (std::abs(segment.depthEnd - segment.depthStart) > MaxDepthAcross) continue;
+    const int width = (segment.depthEnd + segment.depthStart) * (x - start) / 2;
+    if (width < widths.min || width > widths.max) continue;
+    AddSegment(segment);
+    start = None;
+  }
 }
 
 void MotionBlocks::AddSegment(const MotionSegment& segment) {
@@ -101,14 +106,14 @@ void MotionBlocks::Measure(MotionBlock& block, const RoomProjection& room) {
   int64_t doubleArea = 0;  // in millimetres times depth
   block.minColumn = block.segments.front().xStart;
   block.maxColumn = block.segments.front().xEnd;
-  for (const MotionSegment& s : block.segments) {
-    block.minColumn = std::min(block.minColumn, s.xStart);
-    block.maxColumn = std::max(block.maxColumn, s.xEnd);
-    m_depthStarts.push_back(s.depthStart);
-    m_depthEnds.push_back(s.depthEnd);
-    m_xStarts.push_back(room.WorldX(s.xStart, s.depthStart));
-    m_xEnds.push_back(room.WorldX(s.xEnd, s.depthEnd));
-    doubleArea += int64_t{s.depthStart + s.depthEnd} * (m_xEnds.back() - m_xStarts.back());
+  for (const MotionSegment& segment : block.segments) {
+    block.minColumn = std::min(block.minColumn, segment.xStart);
+    block.maxColumn = std::max(block.maxColumn, segment.xEnd);
+    m_depthStarts.push_back(segment.depthStart);
+    m_depthEnds.push_back(segment.depthEnd);
+    m_xStarts.push_back(room.WorldX(segment.xStart, segment.depthStart));
+    m_xEnds.push_back(room.WorldX(segment.xEnd, segment.depthEnd));
+    doubleArea += int64_t{segment.depthStart + segment.depthEnd} * (m_xEnds.back() - m_xStarts.back());
   }
   block.area = static_cast<int>(static_cast<float>(doubleArea / 2) * room.Converter().PixelSizeFactor());
 

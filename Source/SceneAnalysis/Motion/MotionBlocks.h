@@ -35,6 +35,11 @@ public:
   std::span<const MotionBlock* const> Kept() const { return m_kept; }
 
 private:
+  // How wide a segment is, in columns times millimetres of depth.
+  struct SegmentWidths {
+    int min, max;
+  };
+  void FindSegments(int y, MapView<const int16_t> edges, ConstMap depth, const SegmentWidths& widths);
   void AddSegment(const MotionSegment& segment);
   void CloseBlocks(int row);
   void Measure(MotionBlock& block, const RoomProjection& room);
@@ -43,7 +48,7 @@ private:
 
   std::vector<MotionBlock> m_pool;  // its blocks keep their storage
   std::size_t m_nUsed = 0;
-  std::vector<MotionBlock*> m_open, m_closed;
-  std::vector<const MotionBlock*> m_kept;
-  std::vector<int> m_depthStarts, m_depthEnds, m_xStarts, m_xEnds, m_merged;
+  std::vector<MotionBlock*> m_open, m_closed;                                 // may go on in the next row; complete
+  std::vector<const MotionBlock*> m_kept;                                     // with enough segments
+  std::vector<int> m_depthStarts, m_depthEnds, m_xStarts, m_xEnds, m_merged;  // of the block that is being measured
 };

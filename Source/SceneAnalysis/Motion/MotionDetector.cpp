@@ -29,25 +29,23 @@ void MotionDetector::OpenProfile(const std::string& path) {
 void MotionDetector::Update(const MotionFrame& frame) {
   m_profile.BeginRow();
   m_profile.Skip(2);
+  m_profile.Run(&MotionDetector::FindEdges, this, frame);
+  m_profile.Run(&MotionBlocks::Find, m_blocks, m_edges, m_depth, frame.room);
+  m_profile.Skip(1);  // blocks are measured where they are made
+  m_profile.Run(&MotionClusters::Build, m_clusters, m_blocks.Kept());
+  m_profile.Skip(1);  // and so are clusters
+  m_profile.Run(&MotionDetector::UpdateSuspected, this, frame.room);
+  m_profile.Run(&MotionDetector::EraseSuspected, this);
+  m_profile.Run(&MotionDetector::NewSuspects, this);
+  m_profile.EndRow();
+}
+
+void MotionDetector::FindEdges(const MotionFrame& frame) {
   m_depth.Resize(frame.depth.Height(), frame.depth.Width());
   m_edges.Resize(frame.depth.Height(), frame.depth.Width());
   const EdgeInputs in = {frame.depth.Width(), frame.depth.Height(), frame.depth.Data(),
                          frame.shift.Data(),  frame.shadow.Data(),  frame.isMirrored};
   KERNEL_CALL(m_bUseSSE, Derivate(in, m_depth.Data(), m_edges.Data()));
-  m_profile.Lap();
-  m_blocks.Find(m_edges, m_depth, frame.room);
-  m_profile.Lap();
-  m_profile.Skip(1);  // blocks are measured where they are made
-  m_clusters.Build(m_blocks.Kept());
-  m_profile.Lap();
-  m_profile.Skip(1);  // and so are clusters
-  UpdateSuspected(frame.room);
-  m_profile.Lap();
-  EraseSuspected();
-  m_profile.Lap();
-  NewSuspects();
-  m_profile.Lap();
-  m_profile.EndRow();
 }
 
 // Every suspect goes on as the largest cluster near it. Of two suspects with one cluster the larger one has the claim.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -33,6 +34,7 @@ public:
   std::span<const MotionBlock* const> Blocks() const { return m_blocks.Kept(); }
 
 private:
+  void FindEdges(const MotionFrame& frame);
   void UpdateSuspected(const RoomProjection& room);
   void EraseSuspected();
   void NewSuspects();
@@ -41,7 +43,7 @@ private:
   bool m_bUseSSE = true;
 
   // This frame.
-  Array2D<uint16_t> m_depth;
+  Array2D<uint16_t> m_depth;  // mm, with NoDepthDistance where there is none
   Array2D<int16_t> m_edges;
   MotionBlocks m_blocks;
   MotionClusters m_clusters;
