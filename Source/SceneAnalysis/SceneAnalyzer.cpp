@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr int ShiftStep = 20;
-constexpr int FloorGridResolution = QQQVGA;
+constexpr int ShiftStep = 20;                  // which the frame store keeps for whoever asks
+constexpr int FloorGridResolution = QQQVGA;    // of the search for a floor
 constexpr int ReferenceBackgroundFrames = 60;  // after a reset, while the live background is young
 
 }  // namespace
@@ -61,6 +61,24 @@ void SceneAnalyzer::UpdateFrame() {
   store.EnsureAnalysisLevel(m_settings.analysisResolution);
 }
 
+void SceneAnalyzer::RunStages(const ScenePoints& points) {
+  SensorDataStore& store = SensorDataStore::Instance();
+  const ConstMap shift = store.GetShiftLevel(m_settings.analysisResolution);
+  m_profile.Run(ComputeShadowMask, shift, store.IsMirrored(), m_shadow);
+  m_profile.Run(&SceneAnalyzer::UpdateBackground, this, store);
+  m_profile.Run(&SceneAnalyzer::UpdateMotion, this, store);
+  m_profile.Run(&SceneAnalyzer::UpdateFloor, this, store);
+  m_profile.Run(&UserSegmentation::Update, m_segmentation, m_shadow, m_motion, m_floor, m_background, points);
+  m_profile.EndRow();
+  m_records.Write(*this, store.FrameId());
+}
+
+void SceneAnalyzer::UpdateBackground(SensorDataStore& store) {
+  CollectUsers();
+  const int resolution = m_settings.analysisResolution;
+  m_background.Update(FarfieldFrame(store, resolution), m_shadow, Labels().GetLevel(resolution), m_users);
+}
+
 // The users of the frame before, each with all columns that he hides.
 void SceneAnalyzer::CollectUsers() {
   m_users.clear();
@@ -75,29 +93,15 @@ void SceneAnalyzer::CollectUsers() {
   }
 }
 
-void SceneAnalyzer::RunStages(const ScenePoints& points) {
-  SensorDataStore& store = SensorDataStore::Instance();
+void SceneAnalyzer::UpdateMotion(SensorDataStore& store) {
   const int resolution = m_settings.analysisResolution;
-  const ConstMap shift = store.GetShiftLevel(resolution);
-
-  ComputeShadowMask(shift, store.IsMirrored(), m_shadow);
-  m_profile.Lap();
-
-  CollectUsers();
-  m_background.Update(FarfieldFrame(store, resolution), m_shadow, Labels().GetLevel(resolution), m_users);
-  m_profile.Lap();
-
-  m_motion.Update({store.GetDepthLevel(resolution), shift, m_shadow, store.IsMirrored(),
+  m_motion.Update({store.GetDepthLevel(resolution), store.GetShiftLevel(resolution), m_shadow, store.IsMirrored(),
                    RoomProjection(store.Converter(resolution))});
-  m_profile.Lap();
+}
 
+void SceneAnalyzer::UpdateFloor(SensorDataStore& store) {
   const bool useReference = m_background.Occluded() && m_background.FramesSinceReset() < ReferenceBackgroundFrames;
-  m_floor.Update(useReference ? m_background.ReferenceBackground() : m_background.Background(), shift,
-                 m_background.BackgroundReset(), m_points.GetLatestPoints(store.FrameId()));
-  m_profile.Lap();
-
-  m_segmentation.Update(m_shadow, m_motion, m_floor, m_background, points);
-  m_profile.Lap();
-  m_profile.EndRow();
-  m_records.Write(*this, store.FrameId());
+  m_floor.Update(useReference ? m_background.ReferenceBackground() : m_background.Background(),
+                 store.GetShiftLevel(m_settings.analysisResolution), m_background.BackgroundReset(),
+                 m_points.GetLatestPoints(store.FrameId()));
 }

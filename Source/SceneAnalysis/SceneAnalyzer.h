@@ -2,7 +2,6 @@
 
 #include <XnCppWrapper.h>
 
-#include <string>
 #include <vector>
 
 #include "SceneAnalysis/Farfield.h"
@@ -15,6 +14,8 @@
 #include "SceneAnalysis/Segmentation/UserSegmentation.h"
 #include "SensorUtilities/Reports/ProfileFile.h"
 
+class SensorDataStore;
+
 // Who is where, and where the floor is: runs the stages of the scene analysis on every depth frame. The results are
 // read in place and hold until the next frame.
 class SceneAnalyzer {
@@ -24,9 +25,9 @@ public:
 
   // Analyses the depth node's newest frame.
   void Update();
-  // The same, with points that somebody outside knows to be people.
+  // Analyses it with points that somebody outside knows to be people.
   void Update(const ScenePoints& points);
-  // The same, and the points are kept beside the recording that is being played, for later runs.
+  // Also keeps these points beside the recording that is being played, for later runs.
   void UpdateAndRecord(const ScenePoints& points);
 
   const SceneAnalyzerSettings& Settings() const { return m_settings; }
@@ -37,10 +38,13 @@ public:
   const MotionDetector& Motion() const { return m_motion; }
 
 private:
-  void UpdateFrame();
-  void CollectUsers();
-  void RunStages(const ScenePoints& points);
   void OpenProfiles();
+  void UpdateFrame();
+  void RunStages(const ScenePoints& points);
+  void UpdateBackground(SensorDataStore& store);
+  void CollectUsers();
+  void UpdateMotion(SensorDataStore& store);
+  void UpdateFloor(SensorDataStore& store);
 
   SceneAnalyzerSettings m_settings;
   ScenePointsSource m_points;
