@@ -1,16 +1,20 @@
 #include "SceneAnalysis/Farfield.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "SceneAnalysis/FarfieldKernels.h"
 
 namespace {
 
-// Whether two image boxes are at most 100 mm apart in x and in y, when a pixel is that large.
+// How near to a user something must be to count as near him, in mm: beside him, in front of him and behind him.
+constexpr float ReachBeside = 100;
+constexpr int ReachInFront = 1500;
+constexpr int ReachBehind = 800;
+
+// Whether two image boxes are within reach of each other in x and in y, when a pixel is that large (mm).
 bool AreClose(const Box3D<int>& user, const Rect2D& box, float pixelSize) {
   const int gap = std::max({user.minX - box.maxX, box.minX - user.maxX, user.minY - box.maxY, box.minY - user.maxY});
-  return static_cast<float>(gap) * pixelSize <= 100;
+  return static_cast<float>(gap) * pixelSize <= ReachBeside;
 }
 
 bool Overlap(const Box3D<int>& user, const Rect2D& box) {
@@ -54,7 +58,7 @@ bool Farfield::IsNearUser(int label) {
     const Box3D<int>& box = user.box;
     if (user.occluding && Overlap(box, component.box)) return true;
     if (component.maxDepth < 1) m_components.MeasureDepth(label, m_frame.depth);
-    if (box.minZ - 1500 > component.maxDepth || component.minDepth > box.maxZ + 800) continue;
+    if (box.minZ - ReachInFront > component.maxDepth || component.minDepth > box.maxZ + ReachBehind) continue;
     const int nearestDepth = m_converter->ClampDepth(std::min(box.minZ, component.minDepth));
     if (AreClose(box, component.box, m_converter->PixelSize(nearestDepth))) return true;
   }
@@ -65,12 +69,11 @@ bool Farfield::TouchesPreviousUser(int label) {
   const ConstMap shift = m_frame.shift[0];
   const ConstMap previousShift = m_frame.shift[1];
   return m_components.AnyInnerPixel(label, [&](int x, int y) {
-    const auto continuesUser = [&](int otherX, int otherY) {
-      return std::abs(m_background(otherX, otherY) - shift(x, y)) <= 3 && m_previousUserLabels(otherX, otherY) != 0;
-    };
-    if (std::abs(shift(x, y) - previousShift(x, y)) < 4 && m_previousUserLabels(x, y) != 0) return true;
-    return m_components.IsEdge(x, y) &&
-           (continuesUser(x + 1, y) || continuesUser(x - 1, y) || continuesUser(x, y + 1) || continuesUser(x, y - 1));
+    const int here = shift(x, y);
+    if (IsSameSurface(here, previousShift(x, y)) && m_previousUserLabels(x, y) != 0) return true;
+    return m_components.IsEdgeBeside(x, y, [&](int besideX, int besideY) {
+      return IsSameSurface(here, m_background(besideX, besideY)) && m_previousUserLabels(besideX, besideY) != 0;
+    });
   });
 }
 

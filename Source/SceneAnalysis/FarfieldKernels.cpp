@@ -7,12 +7,12 @@
 namespace KERNEL_PATH {
 namespace {
 
-constexpr uint16_t MaxCount = 0x7fff;
-constexpr uint16_t ShadowFrames = 3;
-constexpr uint16_t ShadowDistance = 6;       // shifts
-constexpr uint16_t MaskMargin = 3;           // shifts
+constexpr uint16_t MaxCount = 0x7fff;        // beyond it a counter of frames stands still
+constexpr uint16_t ShadowFrames = 3;         // that a pixel must lie in shadow before its background can go
+constexpr uint16_t ShadowDistance = 6;       // shifts from the background to what can cast a shadow on it
+constexpr uint16_t MaskMargin = 3;           // shifts that the mask is nearer than the background around it
 constexpr uint16_t BeyondEverything = 2000;  // a shift
-constexpr uint16_t StaleFrames = 150;
+constexpr uint16_t StaleFrames = 150;        // after which foreground that is nobody's belongs to the room
 
 inline uint16_t Increase(uint16_t count) {
   return std::min(count, MaxCount) + 1;

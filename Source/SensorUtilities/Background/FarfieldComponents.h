@@ -22,10 +22,14 @@ struct FarfieldComponent {
   int continuousEdges = 0;  // edge pixels whose depth goes on smoothly beyond the edge
   bool edgeOnBackground = false;
 
+  // More than nine in ten of its edge pixels do.
   bool ContinuesItsSurroundings() const { return continuousEdges * 10 > edges * 9; }
+  // The background is known behind hardly any of its inner pixels: less than one in a hundred, or less than one in ten
+  // where that makes fewer than ten.
   bool IsOverEmptyBackground() const {
-    return interior > interiorOnBackground * 100 ||
-           (interiorOnBackground < 10 && interior > interiorOnBackground * 10) || (interior == 0 && !edgeOnBackground);
+    if (interior == 0) return !edgeOnBackground;
+    const bool areFew = interiorOnBackground < 10;
+    return interior > interiorOnBackground * (areFew ? 10 : 100);
   }
 };
 
@@ -49,7 +53,6 @@ public:
   FarfieldComponent& operator[](int label) { return m_components[label]; }
   const FarfieldComponent& operator[](int label) const { return m_components[label]; }
   ConstMap Labels() const { return m_labels; }
-  bool IsEdge(int x, int y) const { return m_pixels(x, y) & EdgePixel; }
 
   // Whether the test (of column and row) holds for some pixel of the component that has all four neighbours.
   template <class Test>
@@ -60,6 +63,12 @@ public:
       for (int x = box.minX; x <= box.maxX; ++x)
         if (labels(x, y) == label && test(x, y)) return true;
     return false;
+  }
+
+  // Whether the pixel is at its component's edge and the test holds for one of its four neighbours.
+  template <class Test>
+  bool IsEdgeBeside(int x, int y, const Test& test) const {
+    return (m_pixels(x, y) & EdgePixel) != 0 && (test(x + 1, y) || test(x - 1, y) || test(x, y + 1) || test(x, y - 1));
   }
 
 private:

@@ -10,8 +10,22 @@
 
 namespace {
 
+// Frames since learning began. After camera motion they count from 0.
 constexpr int FramesAfterReset = 30;
 constexpr int MaxFramesSinceReset = 60;
+constexpr int SettlingFrames = 4;  // for which the foreground grows by itself
+
+// The view is blocked when more than so many percent of the pixels have no depth, and clear again when fewer than so
+// many have none. In between it stays what it was.
+constexpr int BlockedPercent = 90;
+constexpr int ClearPercent = 60;
+
+// A cleared view shows another scene when more than so many percent of the pixels are far from the background of
+// before, or when of the others fewer than so many are at it.
+constexpr int FarShifts = 100;
+constexpr int OtherScenePercent = 80;
+constexpr int CloseShifts = 3;
+constexpr int SameScenePercent = 75;
 
 // The area between a rectangle's outermost pixels.
 int64_t Extent(const Rect2D& rect) {
@@ -77,29 +91,24 @@ void ZoFarfield::Run(const FarfieldFrame& frame) {
   m_profile.Lap();  // a column without a step
 
   StageTimer timer("ZoTiming", "Farfield");
-  const auto endStep = [&](const char* text) {
+  const auto run = [&](const char* text, auto step) {
+    step();
     timer.Step(text);
     m_profile.Lap();
   };
-  RunFarfieldSSE();
-  endStep(" - ZoFarfield::RunFarfieldSSE time: ");
-  CreateFg();
-  endStep(" - ZoFarfield::CreateFg time: ");
-  DetectCameraMotion();
-  endStep(" - ZoFarfield::DetectCameraMotion time: ");
+  run(" - ZoFarfield::RunFarfieldSSE time: ", [&] { RunFarfieldSSE(); });
+  run(" - ZoFarfield::CreateFg time: ", [&] { CreateFg(); });
+  run(" - ZoFarfield::DetectCameraMotion time: ", [&] { DetectCameraMotion(); });
   if (m_reinitPending) {
     m_foregroundMask.Fill(0);
     m_backgroundReset = true;
     m_profile.Skip(4);
   } else {
-    m_components.Find(Foreground(), m_foregroundBox);
-    endStep(" - ZoFarfield::m_ccDetector time: ");
-    m_components.PerformDerivative(m_frame, m_background);
-    endStep(" - ZorFocusBackgroundModel::PerformDerivativeSSE time: ");
-    Feedback();
-    endStep(" - ZorFocusBackgroundModel::feedback time: ");
-    ImproveFg();
-    endStep(" - ZoFarfield::ImproveFg time: ");
+    run(" - ZoFarfield::m_ccDetector time: ", [&] { m_components.Find(Foreground(), m_foregroundBox); });
+    run(" - ZorFocusBackgroundModel::PerformDerivativeSSE time: ",
+        [&] { m_components.PerformDerivative(m_frame, m_background); });
+    run(" - ZorFocusBackgroundModel::feedback time: ", [&] { Feedback(); });
+    run(" - ZoFarfield::ImproveFg time: ", [&] { ImproveFg(); });
   }
   m_firstFrame = false;
   m_profile.Lap();
@@ -123,7 +132,7 @@ bool ZoFarfield::SetFrame(const FarfieldFrame& frame) {
 // A pixel's area grows with the square of its depth.
 int64_t ZoFarfield::ToArea(int64_t depthSquares) const {
   const float factor = m_converter->PixelSizeFactor();
-  return depthSquares * static_cast<int>(factor * factor * (512 * 512));
+  return depthSquares * static_cast<int>(factor * factor * (DepthUnit * DepthUnit));
 }
 
 void ZoFarfield::RunFarfieldSSE() {
@@ -183,14 +192,15 @@ void ZoFarfield::Reinitialise() {
 }
 
 bool ZoFarfield::IsBlocked(int noDepth) const {
-  return int64_t{noDepth} * 100 > int64_t{m_background.Count()} * 90 ||
-         Extent(m_frame.validRect) * 2 < m_background.Count();
+  // Less than half of the picture can have depth.
+  const bool isSmall = Extent(m_frame.validRect) * 2 < m_background.Count();
+  return isSmall || int64_t{noDepth} * 100 > int64_t{m_background.Count()} * BlockedPercent;
 }
 
-// Between a blocked and a clear view lies a range in which the view stays what it was.
 void ZoFarfield::UpdateOcclusion(int noDepth) {
   const int64_t pixels = m_background.Count();
-  if (m_occluded && int64_t{noDepth} * 100 < pixels * 60 && Extent(m_frame.validRect) * 3 > pixels * 2) {
+  const bool isLarge = Extent(m_frame.validRect) * 3 > pixels * 2;  // two thirds of the picture can have depth
+  if (m_occluded && isLarge && int64_t{noDepth} * 100 < pixels * ClearPercent) {
     m_occluded = false;
     m_viewCleared = true;
     m_cameraMotion.ForgetAreas();
@@ -209,10 +219,10 @@ void ZoFarfield::CheckClearedView() {
     if (shift[i] == 0 || m_referenceBackground[i] <= Relearning) continue;
     const int distance = std::abs(shift[i] - m_referenceBackground[i]);
     ++compared;
-    far += distance > 100;
-    close += distance <= 3;
+    far += distance > FarShifts;
+    close += distance <= CloseShifts;
   }
-  if (far * 100 > compared * 80 || close * 100 < (compared - far) * 75) {
+  if (far * 100 > compared * OtherScenePercent || close * 100 < (compared - far) * SameScenePercent) {
     m_motionDuringOcclusion = true;
     m_background.Fill(Relearning);
     return;
@@ -246,8 +256,10 @@ void ZoFarfield::CreateFg() {
 }
 
 void ZoFarfield::DetectCameraMotion() {
-  // Until learning has settled the foreground grows by itself.
-  const bool isSettled = m_framesSinceReset >= 4 && (m_framesSinceReset < 31 || m_framesSinceReset > 34);
+  const bool isAfterMotion = m_framesSinceReset < SettlingFrames;
+  const bool isAfterReset =
+      m_framesSinceReset > FramesAfterReset && m_framesSinceReset <= FramesAfterReset + SettlingFrames;
+  const bool isSettled = !isAfterMotion && !isAfterReset;
   const CameraMotion::Finding finding =
       m_firstFrame || m_viewCleared ? m_cameraMotion.UpdateWithoutTest(m_frame.timestamp)
                                     : m_cameraMotion.Update(ToArea(m_foregroundGrowth), m_frame.timestamp, isSettled);
@@ -290,11 +302,8 @@ void ZoFarfield::Feedback() {
 bool ZoFarfield::TouchesBackground(int label) const {
   const ConstMap shift = m_frame.shift[0];
   return m_components.AnyInnerPixel(label, [&](int x, int y) {
-    const auto continues = [&](int otherX, int otherY) {
-      return std::abs(m_background(otherX, otherY) - shift(x, y)) < 4;
-    };
-    return m_components.IsEdge(x, y) &&
-           (continues(x + 1, y) || continues(x - 1, y) || continues(x, y + 1) || continues(x, y - 1));
+    return m_components.IsEdgeBeside(
+        x, y, [&](int besideX, int besideY) { return IsSameSurface(shift(x, y), m_background(besideX, besideY)); });
   });
 }
 

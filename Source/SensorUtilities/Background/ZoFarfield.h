@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <cstdlib>
 #include <optional>
 #include <span>
 #include <string>
@@ -86,6 +87,9 @@ protected:
   virtual bool TouchesPreviousUser(int /*label*/) { return false; }
   virtual void ImproveFg() {}
 
+  // Whether two shifts, of neighbours or of two frames, can belong to one surface.
+  static bool IsSameSurface(int shift, int other) { return std::abs(shift - other) < 4; }
+
   bool m_useSSE = true;
   int m_xRes = 0;
   int m_yRes = 0;
@@ -135,7 +139,7 @@ private:
   Rect2D m_foregroundBox;
   int64_t m_foregroundGrowth = 0;  // depth squares
 
-  std::vector<uint16_t> m_receding;
-  std::vector<uint16_t> m_usedColumns;
+  std::vector<uint16_t> m_receding;     // of one row: the background that is nearer than what is seen
+  std::vector<uint16_t> m_usedColumns;  // not 0 where a column has foreground
   ProfileFile m_profile;
 };

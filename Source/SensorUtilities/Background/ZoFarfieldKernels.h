@@ -6,12 +6,14 @@
 
 // The steps of ZoFarfield that visit every pixel, for one row of a map.
 
-// The square of a depth, in units of 512 mm: what a pixel's area is proportional to.
+// The square of a depth, in whole units of DepthUnit: what a pixel's area is proportional to.
+inline constexpr int DepthUnit = 512;  // mm
 inline uint16_t DepthSquare(uint16_t depth) {
   const uint16_t units = ((depth >> 8) + 1) >> 1;
   return units * units;
 }
 
+// One row of what the background model sees of a frame.
 struct FarfieldRow {
   const uint16_t* shift;  // of this frame and the two before
   const uint16_t* previousShift;
@@ -20,16 +22,19 @@ struct FarfieldRow {
   const uint16_t* previousDepth;
 };
 
+// How a row compares with its background.
 struct LearnedRow {
   int noDepth = 0;   // pixels without depth
   int receding = 0;  // pixels farther away than their background
 };
 
+// How much more foreground a row has than in the frame before.
 struct ForegroundGrowth {
   int squares = 0;  // depth squares that the row gained; what had no depth in the frame before is no gain
   bool isEmpty = true;
 };
 
+// What is known of a pixel of the foreground.
 enum FarfieldPixel : uint8_t { StablePixel = 1, OnBackground = 2, EdgePixel = 4 };
 
 DECLARE_KERNEL(
