@@ -31,7 +31,8 @@ float ReadDistance(const xn::DepthGenerator& depth) {
   return static_cast<float>(value);
 }
 
-int32_t ToFixed(float value, int bits) {
+// ToFixedPoint for a size or an area, with the half added in double precision: it is not lost on a large value.
+int32_t ToFixedPointInDouble(float value, int bits) {
   return static_cast<int32_t>(value * (1 << bits) + 0.5);
 }
 
@@ -68,8 +69,8 @@ WorldPointConverter::WorldPointConverter(int width, int height, float zeroPlaneP
     m_pixelSize[depth] = size;
     m_pixelArea[depth] = size * size;
     m_pixelsPerMm[depth] = depth > 0 ? 1 / size : 0;
-    m_pixelSizeQ11[depth] = ToFixed(m_pixelSize[depth], SizeBits);
-    m_pixelAreaQ7[depth] = ToFixed(m_pixelArea[depth], AreaBits);
-    m_pixelsPerMmQ14[depth] = ToFixed(m_pixelsPerMm[depth], PixelsPerMmBits);
+    m_pixelSizeQ11[depth] = ToFixedPointInDouble(m_pixelSize[depth], SizeBits);
+    m_pixelAreaQ7[depth] = ToFixedPointInDouble(m_pixelArea[depth], AreaBits);
+    m_pixelsPerMmQ14[depth] = ToFixedPointInDouble(m_pixelsPerMm[depth], PixelsPerMmBits);
   }
 }
