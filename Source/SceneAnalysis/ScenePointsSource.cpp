@@ -9,11 +9,12 @@
 namespace {
 
 constexpr std::size_t MaxPoints = 10000;  // of a frame
+constexpr int MaxHalvings = 4;
 
 // How often a picture 640 wide is halved to this width.
-int LevelCode(int width) {
-  for (int code = 0; code <= 4; ++code)
-    if (width == 640 >> code) return code;
+int HalvingsTo(int width) {
+  for (int halvings = 0; halvings <= MaxHalvings; ++halvings)
+    if (width == 640 >> halvings) return halvings;
   return 0;
 }
 
@@ -32,7 +33,7 @@ void ScenePointsSource::ReadPointFile(std::istream& file) {
   std::string line;
   std::getline(file, line);
   // Points of coarser pictures stay as they are.
-  const int halvings = std::max(LevelCode(m_nWidth) - std::clamp(std::atoi(line.c_str()), 0, 4), 0);
+  const int halvings = std::max(HalvingsTo(m_nWidth) - std::clamp(std::atoi(line.c_str()), 0, MaxHalvings), 0);
   while (std::getline(file, line)) {
     const std::size_t blank = line.find(' ');
     if (blank == std::string::npos) continue;
@@ -58,7 +59,7 @@ void ScenePointsSource::RecordPoints(int frameId, const ScenePoints& points) {
       m_bRecording = false;
       return;
     }
-    m_output << LevelCode(m_nWidth) << std::endl;
+    m_output << HalvingsTo(m_nWidth) << std::endl;
   }
   m_output << frameId << ' ';
   for (const ScenePoint& point : points)
@@ -74,12 +75,11 @@ const ScenePoints& ScenePointsSource::GetFramePoints(int frameId) const {
 }
 
 const ScenePoints& ScenePointsSource::GetLatestPoints(int frameId) const {
-  const auto isSet = [](const Record& record) { return record.points.size() > 1; };
   if (m_records.empty() || frameId < m_records.front().frameId) return m_none;
   const ScenePoints* last = &m_none;
   for (std::size_t i = 0; i < m_records.size(); ++i) {
     const Record& record = m_records[i];
-    if (!isSet(record)) continue;
+    if (record.points.size() < 2) continue;
     if (record.frameId == frameId) return record.points;
     if (record.frameId > frameId && i > 0 && m_records[i - 1].frameId < frameId) return m_records[i - 1].points;
     last = &record.points;

@@ -25,6 +25,7 @@ public:
   const ScenePoints& GetLatestPoints(int frameId) const;
 
 private:
+  // A line of the file.
   struct Record {
     int frameId;
     ScenePoints points;
@@ -37,5 +38,5 @@ private:
   bool m_bRecording = false;
   std::ofstream m_output;
   std::vector<Record> m_records;
-  const ScenePoints m_none{};
+  const ScenePoints m_none{};  // for frames without points
 };
