@@ -13,6 +13,7 @@ void DumpMap(std::ostream& out, const char* title, ConstMap map) {
   }
 }
 
+// Writes a box with both columns first, then both rows and both depths.
 struct Bounds {
   const Box3D<int>& box;
 };
@@ -42,19 +43,22 @@ void DumpBlock(std::ostream& out, const MotionBlock& block) {
     out << segment.row << ' ' << segment.xStart << ' ' << segment.xEnd << '\n';
 }
 
-void DumpComponent(std::ostream& out, const Component& c, int label) {
-  const Box3D<int>& room = c.roomBounds;
-  out << "CC #" << label << "\npixelCount=" << c.pixelCount << "\narea=" << c.area << "\nbounds=" << Bounds{c.bounds}
-      << "\nbounds in room (YZ only)=" << room.minY << ' ' << room.maxY << ' ' << room.minZ << ' ' << room.maxZ
-      << "\nxCenter=" << c.xCenter << "\nyCenter=" << c.yCenter << "\nzCenter=" << c.zCenter
-      << "\ncom in room=" << c.roomX << ' ' << c.roomY << ' ' << c.roomZ << "\nuserId=" << c.userId
-      << "\nm_feedbackToBg=" << c.m_feedbackToBg << "\nm_blockDetection=" << c.m_blockDetection
-      << "\nm_forceDetection=" << c.m_forceDetection << "\nnoDepth=" << c.noDepth << "\nisPositive=" << c.isPositive
-      << "\nisFg=" << c.isFg << "\nfgArea=" << c.fgArea << "\nisTrakced=" << c.isTrakced
-      << "\ntrackedArea=" << c.trackedArea << "\nisForGluing=" << c.isForGluing << "\nuserMetric1=";
-  std::for_each(c.userMetric1.begin() + 1, c.userMetric1.end(), [&](int64_t metric) { out << metric << ' '; });
+void DumpComponent(std::ostream& out, const Component& component, int label) {
+  const Box3D<int>& room = component.roomBounds;
+  out << "CC #" << label << "\npixelCount=" << component.pixelCount << "\narea=" << component.area
+      << "\nbounds=" << Bounds{component.bounds} << "\nbounds in room (YZ only)=" << room.minY << ' ' << room.maxY
+      << ' ' << room.minZ << ' ' << room.maxZ << "\nxCenter=" << component.xCenter << "\nyCenter=" << component.yCenter
+      << "\nzCenter=" << component.zCenter << "\ncom in room=" << component.roomX << ' ' << component.roomY << ' '
+      << component.roomZ << "\nuserId=" << component.userId << "\nm_feedbackToBg=" << component.m_feedbackToBg
+      << "\nm_blockDetection=" << component.m_blockDetection << "\nm_forceDetection=" << component.m_forceDetection
+      << "\nnoDepth=" << component.noDepth << "\nisPositive=" << component.isPositive << "\nisFg=" << component.isFg
+      << "\nfgArea=" << component.fgArea << "\nisTrakced=" << component.isTrakced
+      << "\ntrackedArea=" << component.trackedArea << "\nisForGluing=" << component.isForGluing << "\nuserMetric1=";
+  std::for_each(component.userMetric1.begin() + 1, component.userMetric1.end(),
+                [&](int64_t metric) { out << metric << ' '; });
   out << "\nuserMetric2=";
-  std::for_each(c.userMetric2.begin() + 1, c.userMetric2.end(), [&](int metric) { out << metric << ' '; });
+  std::for_each(component.userMetric2.begin() + 1, component.userMetric2.end(),
+                [&](int metric) { out << metric << ' '; });
   out << '\n';
 }
 

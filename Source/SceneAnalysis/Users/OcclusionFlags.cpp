@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr int NoDepthPercent = 60;  // of a hidden user's place, when it is something without depth that hides him
+
 void UpdateSideFlags(const SegmentationFrame& frame, SceneUser& user) {
   if (!user.partiallyOccluded) {
     user.occludedByLeftSide = user.occludedByRightSide = false;
@@ -50,7 +52,7 @@ bool HasMostlyNoDepth(const SegmentationFrame& frame, const Box3D<int>& box) {
     const uint16_t* shift = frame.shift.Row(y);
     empty += static_cast<int>(std::count(shift + area.minX, shift + area.maxX + 1, 0));
   }
-  return 100 * empty > 60 * area.Width() * area.Height();
+  return 100 * empty > NoDepthPercent * area.Width() * area.Height();
 }
 
 void UpdateNoDepthOcclusion(const SegmentationFrame& frame, SceneUser& user) {
@@ -77,17 +79,17 @@ bool IsInReferenceBox(const SegmentationFrame& frame, const SceneUser& user) {
   const int64_t commonSize = int64_t{common.maxX - common.minX} * (common.maxY - common.minY);
   if (referenceSize > 2 * commonSize) return false;
 
-  int smallest = 10'000'000;
-  int largest = 0;
+  int firstColumn = frame.width;
+  int lastColumn = 0;
   for (int y = common.minY; y <= common.maxY; ++y) {
     const uint16_t* labels = frame.labels.Row(y);
     for (int x = common.minX; x <= common.maxX; ++x) {
       if (labels[x] != user.id) continue;
-      smallest = std::min(smallest, x);
-      largest = std::max(largest, x);
+      firstColumn = std::min(firstColumn, x);
+      lastColumn = std::max(lastColumn, x);
     }
   }
-  return 2 * (largest - smallest) >= reference.maxX - reference.minX;
+  return 2 * (lastColumn - firstColumn) >= reference.maxX - reference.minX;
 }
 
 }  // namespace

@@ -3,8 +3,8 @@
 #include "SceneAnalysis/Components/SegmentationFrame.h"
 #include "SceneAnalysis/Users/SceneUsers.h"
 
-// Once the records of a frame are up to date: who is cut off by an edge of the picture, who hides whom, and who is
-// hidden by something without depth.
+// Finds out, once the records of a frame are up to date, who is cut off by an edge of the picture, who hides whom, and
+// who is hidden by something without depth.
 void UpdateSideOcclusion(const SegmentationFrame& frame, SceneUsers& users);
 
 // Marks the users who have left the place where they were when the background was last learnt anew. The labels are

@@ -7,6 +7,11 @@ namespace {
 constexpr int MaxVelocityChange = 20;  // mm a frame, on each axis
 constexpr int64_t HiddenArea = 1500;   // mm2; a user of whom less is to be seen is wholly hidden
 
+// What shows of a user of this height (mm2) when he is more than a remnant.
+constexpr int64_t VisibleArea(int height) {
+  return int64_t{height} * height / 15;
+}
+
 // A body is 50 wide and 30 deep where it is 175 tall.
 constexpr int WidthOf(int height) {
   return height * 50 / 175;
@@ -85,7 +90,7 @@ void SceneUser::Update(const Point& center, const Box3D<int>& imageBox, const Bo
   fgArea = newFgArea;
   ccs.Clear();
 
-  const int64_t visibleArea = int64_t{height} * height / 15;  // of a user who is more than a remnant
+  const int64_t visibleArea = VisibleArea(height);
   UpdateOcclusion(visibleArea, occludedRows, room);
   if (area > 0 && (isNew || !partiallyOccluded || (isRedetected && area >= visibleArea))) MeasureBody(room);
   isNew = false;
@@ -104,12 +109,13 @@ void SceneUser::UpdateOcclusion(int64_t visibleArea, int occludedRows, const Roo
     partiallyOccluded = true;
   } else {
     const int expectedRows = static_cast<int>(static_cast<float>(height) * room.Converter().PixelsPerMm(Center().z));
-    partiallyOccluded = 3 * occludedRows > 2 * std::min(box.maxY - box.minY, expectedRows);
+    const int rows = std::min(box.maxY - box.minY, expectedRows);
+    partiallyOccluded = 3 * occludedRows > 2 * rows;
   }
   if (!partiallyOccluded) isRedetected = false;
 }
 
-// By what is seen of the user when hardly anything hides him.
+// Measures the body by what is seen of the user when hardly anything hides him.
 void SceneUser::MeasureBody(const RoomProjection& room) {
   const Point& center = Center();
   const int bottom = room.WorldY(box.maxY, center.z);

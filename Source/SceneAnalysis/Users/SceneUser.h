@@ -15,6 +15,7 @@ struct SceneUser {
   static constexpr int HistoryLength = 100;
   static constexpr int MaxComponents = 500;
 
+  // A place or a step in the world, mm.
   struct Point {
     int x = 0, y = 0, z = 0;
     bool operator==(const Point&) const = default;
@@ -30,30 +31,30 @@ struct SceneUser {
   BoundedList<int, MaxComponents> ccs;
 
   // Where the user was: rings with the newest entry at historyIndex.
-  std::array<Point, HistoryLength> comHistory{};   // centre of mass, world mm; (0, 0, 0) without pixels
+  std::array<Point, HistoryLength> comHistory{};   // center of mass, world mm; (0, 0, 0) without pixels
   std::array<int, HistoryLength> bottomHistory{};  // world y of the feet, mm
   int historyIndex = 0;
   bool historyFull = false;
 
-  // The centre for tracking through merges and splits, mm.
+  // The center for tracking through merges and splits.
   Point robustCenter, velocity, predictedCenter;
   int64_t robustArea = 0;   // mm2
-  bool robustPart = false;  // the centre is that of one part of a user who was split
+  bool robustPart = false;  // the center is that of one part of a user who was split
   int splitColumn = -1;     // where the last split went through: a column, or a gap in depth (mm); -1 for none
   int splitFarDepth = -1;
   int splitNearDepth = -1;
 
-  // This frame.
+  // What shows of the user in the current frame.
   Box3D<int> box, worldBox;
   int64_t area = 0;    // mm2
   int64_t fgArea = 0;  // mm2, in front of the background
 
   // The whole body, also while part of it is hidden.
-  int height = 0;         // mm, never shrinks
-  int widthEstimate = 0;  // mm
-  int depthEstimate = 0;  // mm
-  int stableX = 0, stableZ = 0;
-  Box3D<int> stableBox;
+  int height = 0;                // mm, never shrinks
+  int widthEstimate = 0;         // mm
+  int depthEstimate = 0;         // mm
+  int stableX = 0, stableZ = 0;  // the center when the user was last seen whole, world mm
+  Box3D<int> stableBox;          // where the whole body was then
 
   // Where the user was when the background was last learnt anew.
   Box3D<int> referenceBox;
@@ -84,12 +85,12 @@ struct SceneUser {
   void InitFromBox(const Box3D<int>& imageBox, int newId, const RoomProjection& room);
   void InitFromSuspect(const Suspect& suspect, int newId, const RoomProjection& room);
 
-  // One frame: the centre of mass (world mm), the extent, the areas, and in how many rows something nearer cuts the
-  // user off.
+  // Takes in a frame: the center of mass (world mm), the extent, the areas, and in how many rows something nearer cuts
+  // the user off.
   void Update(const Point& center, const Box3D<int>& imageBox, const Box3D<int>& roomBox, int64_t newArea,
               int64_t newFgArea, int occludedRows, const RoomProjection& room);
 
-  // The centre of the whole user, or of the part that is taken for the user, follows the body; the velocity changes by
+  // The center of the whole user, or of the part that is taken for the user, follows the body; the velocity changes by
   // at most 20 mm a frame.
   void SetRobustCenter(const Point& center, int64_t centerArea, bool isPart);
 

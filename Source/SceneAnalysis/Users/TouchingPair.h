@@ -5,7 +5,7 @@
 
 #include "SceneAnalysis/Components/ComponentTable.h"
 
-// By two user ids: the area (mm2) of the first one's components that did not change and was the second one's in the
+// For two user ids, the area (mm2) of the first one's components that did not change and was the second one's in the
 // frame before. Users touch where it is above TouchingArea.
 using ContactMatrix = PerUser<PerUser<int64_t>>;
 inline constexpr int64_t TouchingArea = 100000;
@@ -18,9 +18,9 @@ struct TouchingPair {
   int rightId = 0;         // who stood further right when they met
   int boundaryOffset = 0;  // world x of the boundary, from centerX (mm)
   int boundaryColumn = 0;
-  int centerX = 0;      // of both together (mm)
+  int centerX = 0;      // of both together, world mm
   int centerDepth = 0;  // mm
-  int columnShift = 0;  // how far the centre went since the frame before, in columns
+  int columnShift = 0;  // how far the center went since the frame before, in columns
   int heightIdA = 0, heightIdB = 0;
   int heightA = 0, heightB = 0;  // the largest seen, mm
   int64_t pairArea = 0;          // of the larger one when they met, mm2

@@ -22,12 +22,13 @@ TouchingPair* FindPair(TouchingPairs& pairs, int idA, int idB) {
   return found != pairs.end() ? &*found : nullptr;
 }
 
-// As the user's record knows it: from the frame before.
+// The height of the box in the user's record, which is that of the frame before.
 int HeightInMm(const SceneUser& user, const RoomProjection& room) {
   if (user.box.IsEmpty()) return 0;
   return RowsToMm(room, user.box.maxY - user.box.minY, user.Center().z);
 }
 
+// The center of mass of two users together.
 struct PairCenter {
   int x, depth;  // mm
 };
@@ -67,7 +68,7 @@ void Follow(TouchingPair& pair, const SceneUser& first, const SceneUser& second,
 TouchingPair Meet(const SceneUser& first, const SceneUser& second, const PerUser<UserMeasures>& measures,
                   const RoomProjection& room) {
   const PairCenter center = CenterOfBoth(measures[first.id], measures[second.id], room);
-  // Between the two centers, nearer to the smaller user.
+  // The boundary lies between the two centers, nearer to the smaller user.
   const float rootFirst = std::sqrt(static_cast<float>(first.area));
   const float rootSecond = std::sqrt(static_cast<float>(second.area));
   const int boundaryX = static_cast<int>(
@@ -107,7 +108,7 @@ void TakeOver(SceneUser& remnant, SceneUser& other, ComponentTable& components, 
   measures[remnant.id] = {};
 }
 
-// Of several users who touched somebody without pixels, it is the one with the largest contact.
+// Remembers for everybody without pixels who got them: of the users who touched him, the one with the largest contact.
 void FindWhoTookOver(SceneUsers& users, const ContactMatrix& contacts, const PerUser<UserMeasures>& measures) {
   for (SceneUser& user : users) {
     if (!user.alive) continue;

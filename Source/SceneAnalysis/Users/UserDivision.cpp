@@ -13,9 +13,9 @@ constexpr int MaxNeckLength = 100;     // mm that a column through a neck holds,
 constexpr int64_t MaxGapArea = 7000;  // mm2 that a gap in depth holds, exclusive
 constexpr int MinGapWidth = 50;       // mm
 
-// Of the area that a user had or has: what is at most so much is no thing of its own.
-constexpr int64_t SmallPart(int64_t area) {
-  return area / 5;
+// What has no more than a fifth of a user's area is a part of him and no thing of its own.
+constexpr int64_t SmallPart(int64_t userArea) {
+  return userArea / 5;
 }
 
 // The columns at which a fifth and four fifths of the user's area are passed, from the left.
@@ -77,7 +77,7 @@ private:
     return HistogramRange{*near, *far};
   }
 
-  // Where the pixels from the front are enough for a body of the user's height.
+  // The bin up to which the pixels from the front are enough for a body of the user's height.
   std::optional<int> NearEdgeOfBody() const {
     const int64_t height =
         std::max(m_frame.room.Length(m_user.box.maxY - m_user.box.minY, m_user.Center().z), MinPersonHeight);

@@ -10,7 +10,7 @@
 inline constexpr int OccluderGap = 100;  // mm that something in front of a user is nearer, at least
 inline constexpr int NearUser = 700;  // columns, and mm of depth, around a hidden user within which he may show again
 
-// Around the user's components of this frame; empty when there are none.
+// The box around the user's components of this frame; empty when there are none.
 inline Box3D<int> BoundsOf(const SceneUser& user, const ComponentTable& components) {
   Box3D<int> box;
   for (int label : user.ccs)

@@ -28,7 +28,7 @@ void UserHistograms::Build(const SegmentationFrame& frame, const SceneUser& user
   columnLength.assign(columnArea.size(), 0);
   binArea.assign(lastBin - firstBin + 1, 0);
 
-  // Sums with the converter's fraction bits.
+  // Until the end the sums have the converter's fraction bits.
   const WorldPointConverter& converter = frame.room.Converter();
   ForEachUserPixel(frame, user, [&](int x, int, int depth) {
     const int pixelDepth = converter.ClampDepth(depth);

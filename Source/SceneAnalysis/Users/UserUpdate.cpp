@@ -14,17 +14,17 @@ PerUser<UserMeasures> MeasureUsers(const ComponentTable& components, const Scene
   PerUser<UserMeasures> measures;
   for (const SceneUser& user : users) {
     if (!user.alive) continue;
-    UserMeasures& m = measures[user.id];
+    UserMeasures& sums = measures[user.id];
     for (int label : user.ccs) {
-      const Component& c = components[label];
-      if (c.userId != user.id) continue;  // handed on meanwhile
-      m.box.Add(c.bounds);
-      m.roomBox.Add(c.roomBounds);
-      m.area += c.area;
-      m.fgArea += c.fgArea;
-      m.sumX += c.xCenter * c.area;
-      m.sumY += c.yCenter * c.area;
-      m.sumZ += c.zCenter * c.area;
+      const Component& component = components[label];
+      if (component.userId != user.id) continue;  // handed on meanwhile
+      sums.box.Add(component.bounds);
+      sums.roomBox.Add(component.roomBounds);
+      sums.area += component.area;
+      sums.fgArea += component.fgArea;
+      sums.sumX += component.xCenter * component.area;
+      sums.sumY += component.yCenter * component.area;
+      sums.sumZ += component.zCenter * component.area;
     }
   }
   return measures;
@@ -72,6 +72,17 @@ SceneUser::Point CenterOfMass(const UserMeasures& measures, const RoomProjection
   return {room.WorldX(column, depth), room.WorldY(row, depth), depth};
 }
 
+// Nobody is hidden or taken over by somebody who is no longer there.
+void ForgetGoneUsers(SceneUsers& users) {
+  for (const SceneUser& gone : users) {
+    if (gone.alive) continue;
+    for (SceneUser& user : users) {
+      user.occludedBy[gone.id] = false;
+      if (user.takenOverBy == gone.id) user.takenOverBy = 0;
+    }
+  }
+}
+
 }  // namespace
 
 Box3D<int> UpdateUserRecords(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
@@ -83,25 +94,19 @@ Box3D<int> UpdateUserRecords(const SegmentationFrame& frame, ComponentTable& com
   Box3D<int> usersBox;
   for (SceneUser& user : users) {
     if (!user.alive) continue;
-    const UserMeasures& m = measures[user.id];
+    const UserMeasures& now = measures[user.id];
     const int64_t maxArea = user.contactUserId == 0 ? MaxUserArea : MaxTouchingUserArea;
-    if (m.area > maxArea || (m.area == 0 && user.isNew)) {
+    if (now.area > maxArea || (now.area == 0 && user.isNew)) {
       users.Kill(user, components);
       continue;
     }
-    user.Update(CenterOfMass(m, frame.room), m.box, m.roomBox, m.area, m.fgArea,
-                CountPartialOcclusionRows(frame, components, user.id, m.box), frame.room);
+    user.Update(CenterOfMass(now, frame.room), now.box, now.roomBox, now.area, now.fgArea,
+                CountPartialOcclusionRows(frame, components, user.id, now.box), frame.room);
     usersBox.Add(user.box);
     if (user.occlusionTime > MaxOcclusionTime) users.Kill(user, components);
   }
 
-  for (const SceneUser& gone : users)
-    if (!gone.alive)
-      for (SceneUser& user : users) {
-        user.occludedBy[gone.id] = false;
-        if (user.takenOverBy == gone.id) user.takenOverBy = 0;
-      }
-
+  ForgetGoneUsers(users);
   UpdateSideOcclusion(frame, users);
   return usersBox;
 }

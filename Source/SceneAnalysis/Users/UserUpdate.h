@@ -13,7 +13,7 @@ struct UserMeasures {
   Box3D<int> box, roomBox;
 };
 
-// Once the components of a frame have their users: brings every user's record up to date and lets go of who is too
+// Brings every user's record up to date, once the components of a frame have their users, and lets go of whoever is too
 // large for a person or was hidden for too long. Returns the box around all users.
 Box3D<int> UpdateUserRecords(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
                              const ContactMatrix& contacts, TouchingPairs& pairs);
