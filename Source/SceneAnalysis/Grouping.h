@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <span>
 
-// Puts elements that are related, also through others, into one group: areRelated(i, j) tells it of two of them.
-// Groups are numbered in the order of their first elements. Fills in each element's group and returns how many there
-// are.
+// Union-find: puts elements that are related, also through others, into one group. areRelated(i, j) tells it of two of
+// them. Groups are numbered in the order of their first elements. Fills in each element's group and returns how many
+// there are.
 template <class AreRelated>
 int FindGroups(std::span<int> groups, AreRelated areRelated) {
   // Until the end an element names an earlier one of its group, or itself.

@@ -6,7 +6,8 @@
 #include <utility>
 #include <vector>
 
-// Labels that turn out to mean the same region. The smallest label of a region stands for it; 0 is the background.
+// Labels that turn out to mean the same region: union-find, by Rem's algorithm. The smallest label of a region stands
+// for it; 0 is the background.
 class EquivalenceTable {
 public:
   // Starts with the background alone, and with room for this many labels.
