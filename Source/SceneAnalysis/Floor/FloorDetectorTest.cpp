@@ -24,7 +24,7 @@ class FloorDetectorTest : public testing::Test {
 protected:
   void Init(int resolution, bool useSSE) {
     m_converter = Converter(resolution);
-    m_detector.Init(m_tables, m_converter, Converter(1), useSSE);
+    m_detector.Init(m_tables, m_converter, Converter(QQQVGA), useSSE);
   }
 
   Array2D<uint16_t> Render(Simulation::Scene scene) const {
@@ -74,7 +74,7 @@ private:
 
   MockDepth m_camera;
   ShiftTables m_tables{m_camera.Node()};
-  WorldPointConverter m_converter = Converter(2);
+  WorldPointConverter m_converter = Converter(QQVGA);
 };
 
 TEST_F(FloorDetectorTest, FindsTheFloorInTheFirstFrame) {
@@ -84,7 +84,7 @@ TEST_F(FloorDetectorTest, FindsTheFloorInTheFirstFrame) {
                         {.height = 1000, .pitch = 7},
                         {.height = 1800, .pitch = 15}};
   for (const Room& room : rooms)
-    for (int resolution : {1, 2})
+    for (int resolution : {QQQVGA, QQVGA})
       for (bool useSSE : {false, true}) {
         SCOPED_TRACE(testing::Message() << "camera at " << room.height << " mm, " << room.pitch << " degrees down, "
                                         << ResolutionWidths[resolution] << " columns, vectorised " << useSSE);
@@ -103,7 +103,7 @@ TEST_F(FloorDetectorTest, FindsTheFloorInTheFirstFrame) {
 TEST_F(FloorDetectorTest, FindsTheFloorBeforeAnyWall) {
   for (double height : {600, 800})
     for (double wall = 3300; wall < 5700; wall += 50) {
-      Init(2, true);
+      Init(QQVGA, true);
       Show({.height = height, .wall = wall});
       EXPECT_TRUE(m_detector.IsValid()) << wall << " mm away";
       EXPECT_NEAR(HeightAboveFloor(), height, 0.04 * height) << wall << " mm away";
@@ -115,7 +115,7 @@ TEST_F(FloorDetectorTest, ABedIsNoFloor) {
   Simulation::Scene scene;
   scene.camera = {.height = 1300, .pitch = 15};
   scene.boxes = {{.x = 0, .z = 1900, .width = 1800, .height = 450, .depth = 1600}};
-  Init(2, true);
+  Init(QQVGA, true);
   const Array2D<uint16_t> shift = Render(scene);
   m_detector.Update(shift, shift, false, {});
   ASSERT_TRUE(m_detector.IsValid());
@@ -123,7 +123,7 @@ TEST_F(FloorDetectorTest, ABedIsNoFloor) {
 }
 
 TEST_F(FloorDetectorTest, MarksTheFloorOfTheFrame) {
-  Init(2, true);
+  Init(QQVGA, true);
   const Array2D<uint16_t> background = Render(Room());
   Array2D<uint16_t> shift = background;
   shift.Fill({70, 20, 89, 119}, 500);  // somebody in front of it
@@ -134,7 +134,7 @@ TEST_F(FloorDetectorTest, MarksTheFloorOfTheFrame) {
 }
 
 TEST_F(FloorDetectorTest, AWallIsNoFloor) {
-  Init(2, true);
+  Init(QQVGA, true);
   for (double wall : {1500, 3000})
     for (double pitch : {0, 20}) {
       Show({.pitch = pitch, .wall = wall, .hasFloor = false});
@@ -143,7 +143,7 @@ TEST_F(FloorDetectorTest, AWallIsNoFloor) {
 }
 
 TEST_F(FloorDetectorTest, KeepsTheFloorUntilTheBackgroundIsLearntAnew) {
-  Init(2, true);
+  Init(QQVGA, true);
   Show({});
   Show({.wall = 1500, .hasFloor = false});
   EXPECT_TRUE(m_detector.IsValid());
@@ -163,7 +163,7 @@ TEST_F(FloorDetectorTest, ScenePointsBoundTheFloor) {
     double height;
   } cases[] = {{left, 500}, {right, 800}};
   for (const auto& [points, height] : cases) {
-    Init(2, true);
+    Init(QQVGA, true);
     Show(room, false, points);
     ASSERT_TRUE(m_detector.IsValid());
     EXPECT_NEAR(HeightAboveFloor(), height, 0.04 * height);
