@@ -10,6 +10,7 @@
 // camera's projector shadow shows to be gone.
 class Farfield : public ZoFarfield {
 public:
+  // Where somebody was in the frame before.
   struct User {
     Box3D<int> box;  // x and y in pixels, z in millimetres
     bool occluding = false;
@@ -35,12 +36,12 @@ protected:
   void ImproveFg() override;
 
 private:
-  // This frame's, while Update runs.
+  // What Update was given, while it runs.
   ConstMap m_shadowMask;
   ConstMap m_previousUserLabels;
   std::span<const User> m_users;
 
   Array2D<uint16_t> m_shadowCounters;  // frames in shadow, in a row
   Array2D<uint16_t> m_staleCounters;   // frames as foreground that belongs to nobody, in a row
-  std::vector<uint16_t> m_nearest;     // of a row and its neighbours
+  std::vector<uint16_t> m_nearest;     // the nearest background of each column, in a row and those around it
 };

@@ -5,9 +5,9 @@
 #include "SensorUtilities/Frames/WorldPointConverter.h"
 #include "SensorUtilities/Geometry/FixedPoint.h"
 
-// From pixels with depth to whole millimetres of the camera's world (x right, y up, z away), and on to the room, which
-// is the same world turned about the x axis until the floor is level. Depths beyond the device's range are read as its
-// end.
+// Leads from pixels with depth to whole millimetres of the camera's world (x right, y up, z away), and on to the room,
+// which is the same world turned about the x axis until the floor is level. Depths beyond the device's range are read
+// as its end.
 class RoomProjection {
 public:
   RoomProjection() = default;

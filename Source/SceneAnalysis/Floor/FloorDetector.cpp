@@ -139,7 +139,7 @@ void FloorDetector::MarkFloor(ConstMap background, FloorPlane& floor) const {
   const FixedPlane plane(floor.plane);
   if (plane.b == 0) return;
 
-  // Only rows in which the whole plane has shifts from 1 to the largest.
+  // A row counts when the plane has shifts from 1 to the largest all along it.
   const int width = m_geometry.Width(), height = m_geometry.Height();
   const auto rowOf = [&](int64_t shift, int column) {
     return (shift * FixedPlane::One - plane.c - plane.a * column) / plane.b;

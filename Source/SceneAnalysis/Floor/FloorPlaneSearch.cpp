@@ -105,7 +105,7 @@ void FloorPlaneSearch::FindPatches(const FloorGeometry& geometry) {
     }
 }
 
-// Those outside of the region, and single ones.
+// Leaves out patches outside of the region, and single ones.
 void FloorPlaneSearch::DropPatches(const RegionMask& region) {
   for (int row = FirstRow; row < Rows; ++row)
     for (int column = 0; column < Columns; ++column)

@@ -4,7 +4,7 @@ namespace KERNEL_PATH {
 
 namespace {
 
-constexpr int MinStep = 100;             // mm, exclusive
+constexpr int MinStep = 100;             // mm of depth that an edge must exceed
 constexpr uint16_t FarthestEdge = 4500;  // mm
 
 }  // namespace

@@ -10,6 +10,7 @@ inline constexpr uint16_t NoDepthDistance = 20000;  // mm
 // At a rising edge the next pixel to the right is markedly nearer, at a falling one this pixel is nearer than the next.
 enum DepthEdge : int16_t { NoEdge = 0, RisingEdge = 1, FallingEdge = -1 };
 
+// A frame's maps, all of one size.
 struct EdgeInputs {
   int width = 0;
   int height = 0;

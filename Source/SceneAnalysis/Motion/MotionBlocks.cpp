@@ -127,6 +127,7 @@ void MotionBlocks::Measure(MotionBlock& block, const RoomProjection& room) {
   block.medianDepth = (block.medianDepthStart + block.medianDepthEnd) / 2;
   block.medianX = (median(m_xStarts) + median(m_xEnds)) / 2;
 
+  // The tenth and the ninetieth percentile of starts and ends together.
   const auto percentiles = [&](const std::vector<int>& a, const std::vector<int>& b, int& p10, int& p90) {
     m_merged.resize(a.size() + b.size());
     std::merge(a.begin(), a.end(), b.begin(), b.end(), m_merged.begin());

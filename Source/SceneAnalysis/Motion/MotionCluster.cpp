@@ -20,7 +20,7 @@ bool BelongTogether(const MotionBlock& a, const MotionBlock& b) {
          IsInside(b, a);
 }
 
-// Sums until Finish.
+// Adds a bar to a cluster, whose means are sums until Finish.
 void Add(MotionCluster& cluster, const MotionBlock& block) {
   const auto area = static_cast<float>(block.area);
   cluster.area += block.area;

@@ -42,7 +42,7 @@ private:
   std::vector<Suspect> m_suspects;
   bool m_bUseSSE = true;
 
-  // This frame.
+  // What is found in the current frame.
   Array2D<uint16_t> m_depth;  // mm, with NoDepthDistance where there is none
   Array2D<int16_t> m_edges;
   MotionBlocks m_blocks;

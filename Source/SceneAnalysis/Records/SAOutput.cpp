@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr const char* LabelsOnly = "120910";
+constexpr const char* LabelsOnly = "120910";  // the version of frames that hold nothing else
 
 }  // namespace
 

@@ -83,7 +83,7 @@ std::optional<int> CameraMotion::FindRecession(float expected) const {
   return start;
 }
 
-// Once more on top of the whole growth, without the two frames of the alarm.
+// Confirms an alarm by the growth of the whole history, in which what came before the alarm's two frames counts twice.
 bool CameraMotion::ConfirmGrowth() const {
   const int count = m_foregroundChange.Count();
   int64_t growth = 0;

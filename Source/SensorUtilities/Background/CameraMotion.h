@@ -12,20 +12,21 @@
 // is over.
 class CameraMotion {
 public:
+  // What a frame settles: an alarm that was not repeated, or the end of a motion.
   enum class Finding { Nothing, FalseAlarm, Ended };
 
   void Reset() { m_bSuspected = m_bDetected = false; }
   void ForgetAreas();
 
-  // First in every frame: the area whose background moved away, and the area of it that was unknown before.
+  // Comes first in every frame: the area whose background moved away, and the area of it that was unknown before.
   void AddBackground(int64_t receded, int64_t learned);
-  // More area that this frame's background took in.
+  // Adds area that this frame's background took in later.
   void AddLearnedArea(int64_t area) { m_learnedArea[0] += area; }
 
-  // Then the area by which the foreground grew, with the frame's time in microseconds. Right after learning has
+  // Then comes the area by which the foreground grew, with the frame's time in microseconds. Right after learning has
   // started the foreground grows for other reasons and raises no alarm.
   Finding Update(int64_t foregroundChange, XnUInt64 timestamp, bool foregroundRaisesAlarm);
-  // Or, for a frame that cannot be compared with the one before, only its time.
+  // Takes the place of Update for a frame that cannot be compared with the one before.
   Finding UpdateWithoutTest(XnUInt64 timestamp);
 
   bool IsSuspected() const { return m_bSuspected; }

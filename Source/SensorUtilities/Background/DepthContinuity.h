@@ -17,9 +17,9 @@ public:
   }
 
 private:
-  static constexpr int ShiftCount = 1053;
-  static constexpr int FarTolerance = 2;
+  static constexpr int ShiftCount = 1053;  // what is farther than these is far away
+  static constexpr int FarTolerance = 2;   // shifts
 
-  std::array<uint16_t, ShiftCount> m_tolerance{};
-  int m_nLimit = 0;  // the first shift that is far away
+  std::array<uint16_t, ShiftCount> m_tolerance{};  // shifts, by shift
+  int m_nLimit = 0;                                // the first shift that is far away
 };

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int MaxDepthStep = 60;  // mm between neighbours of one component
 
-// All neighbours that are not foreground continue the pixel's depth, and there is one.
+// Do all neighbours that are not foreground continue the pixel's depth, and is there one?
 bool IsContinuousEdge(int x, int y, ConstMap shift, const Array2D<uint16_t>& foreground,
                       const DepthContinuity& continuity) {
   const int pixel = y * shift.Width() + x;

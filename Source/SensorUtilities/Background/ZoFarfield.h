@@ -78,7 +78,7 @@ protected:
   // Makes the maps fit m_xRes and m_yRes.
   virtual void AllocateMaps();
 
-  // What a model knows of people or hands; this one knows nothing of them.
+  // Models that know of people or hands say here what they know. This one knows nothing of them.
   virtual void ClearShadowCounters() {}
   virtual void UpdateRowCounters(int y);
   // Near somebody, a component is only learnt when it touches the background,

@@ -38,7 +38,7 @@ struct ForegroundGrowth {
 enum FarfieldPixel : uint8_t { StablePixel = 1, OnBackground = 2, EdgePixel = 4 };
 
 DECLARE_KERNEL(
-    // Frames without depth, in a row.
+    // Counts for how many frames in a row a pixel has had no depth.
     void CountNoDepth(const uint16_t* shift, uint16_t* ages, int width);
 
     // Clears the background where depth has been missing for long, and moves it away to where a farther shift is
@@ -52,5 +52,5 @@ DECLARE_KERNEL(
                                    int width);
 
     void MarkStablePixels(const FarfieldRow& row, const uint16_t* background, uint8_t* pixels, int width);
-    // Marks those whose label is not that of all four neighbours. The labels around the row must be there.
+    // Marks pixels whose label is not that of all four neighbours. The labels around the row must be there.
     void MarkEdgePixels(const uint16_t* labels, int stride, uint8_t* pixels, int width);)

@@ -11,13 +11,14 @@ namespace {
 // Rows are padded so that the marks can be read this many at a time.
 constexpr int RowPadding = 64;
 constexpr int MaxLabel = 65535;
+constexpr uint64_t OneInEachByte = 0x0101010101010101;
 
 // The marks of eight pixels that carry this flag, as 0 or 1 in a byte each, the leftmost pixel in the lowest byte.
 uint64_t LoadEight(const uint8_t* marks, PixelMark flag) {
   static_assert(std::endian::native == std::endian::little);
   uint64_t eight;
   std::memcpy(&eight, marks, sizeof eight);
-  return eight >> std::countr_zero<uint8_t>(flag) & 0x0101010101010101;
+  return eight >> std::countr_zero<uint8_t>(flag) & OneInEachByte;
 }
 
 uint16_t* AllocateOutput(xn::SceneMetaData& labels, int width, int height) {
@@ -69,7 +70,7 @@ void ConnectedComponentDetector::NumberRuns(int y) {
   int label = m_equivalences.LastLabel();
   for (int x = 0; x < m_marks.Columns(); x += 8) {
     // The multiplication puts into each byte the sum of it and the lower ones: the runs started up to that pixel.
-    const uint64_t started = LoadEight(marks + x, StartsRun) * 0x0101010101010101;
+    const uint64_t started = LoadEight(marks + x, StartsRun) * OneInEachByte;
     uint8_t startedUpTo[8];
     std::memcpy(startedUpTo, &started, sizeof started);
     for (int i = 0; i < 8; ++i)
@@ -83,7 +84,7 @@ void ConnectedComponentDetector::MergeRuns(int y) {
   const uint8_t* marks = m_marks.Row(y);
   const int32_t* above = m_provisional.Row(y);
   const int32_t* row = m_provisional.Row(y + 1);
-  for (int x = 0; x < m_marks.Columns(); x += 64) {
+  for (int x = 0; x < m_marks.Columns(); x += RowPadding) {
     uint64_t touching = 0;  // pixel 8 * b + i of the 64 is bit 8 * i + b
     for (int b = 0; b < 8; ++b)
       touching |= LoadEight(marks + x + 8 * b, TouchesAbove) << b;

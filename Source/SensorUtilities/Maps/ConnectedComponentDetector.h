@@ -41,7 +41,7 @@ private:
   bool m_bUseSSE = true;
   int m_nLabelCount = 0;
 
-  // Of the region's pixels, in padded rows. Row 0 of the links and of the labels stands above the region.
+  // What is known of the region's pixels, in padded rows. Row 0 of the links and of the labels stands above the region.
   Array2D<uint8_t> m_links;
   Array2D<uint8_t> m_marks;
   Array2D<int32_t> m_provisional;  // each run's own label; anything between the runs

@@ -35,7 +35,7 @@ Map Labels(const Map& values, int threshold, bool useSSE, ConnectedComponentDete
   return result;
 }
 
-// The same by visiting one region after the other.
+// Labels a map in the simplest way, by visiting one region after the other.
 Map FloodFill(const Map& values, const Map* second, int threshold, int secondThreshold, const Rect2D& region) {
   Map labels(values.Rows(), values.Columns());
   int count = 0;
@@ -65,11 +65,11 @@ Map RandomScene(int width, int height, std::mt19937& random) {
   const auto upTo = [&](int n) { return static_cast<int>(random() % n); };
   Map map(height, width, upTo(2) ? 4000 : 0);
   for (int shape = upTo(12); shape >= 0; --shape) {
-    const int centreX = upTo(width), centreY = upTo(height), radius = 1 + upTo(width / 2 + 1);
+    const int centerX = upTo(width), centerY = upTo(height), radius = 1 + upTo(width / 2 + 1);
     const int depth = 800 + upTo(3000), slant = upTo(60), hollow = upTo(2) * upTo(radius), kind = upTo(2);
     for (int y = 0; y < height; ++y)
       for (int x = 0; x < width; ++x) {
-        const int dx = std::abs(x - centreX), dy = std::abs(y - centreY);
+        const int dx = std::abs(x - centerX), dy = std::abs(y - centerY);
         const int distance = kind ? std::max(dx, dy) : static_cast<int>(std::hypot(dx, dy));
         if (distance <= radius && distance >= hollow) map(x, y) = depth + slant * dx;
       }

@@ -51,7 +51,7 @@ private:
 // Depth, shift and label maps.
 using ConstMap = MapView<const uint16_t>;
 
-// Where a map is not 0; (0, 0, 0, 0) when nowhere.
+// The box around all values of a map that are not 0; (0, 0, 0, 0) when there are none.
 inline Rect2D FindValidBox(ConstMap map) {
   const auto isValid = [](uint16_t value) { return value != 0; };
   Rect2D box;

@@ -8,9 +8,9 @@
 struct LinkedMap {
   const uint16_t* values;
   const uint16_t* second;  // a second map whose similar values link pixels too, or null
-  int stride;
+  int stride;              // values from row to row
   int columns, rows;
-  int threshold;
+  int threshold;  // by which linked values differ at most
   int secondThreshold;
 };
 

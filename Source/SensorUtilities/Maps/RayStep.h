@@ -7,11 +7,13 @@
 
 // A walk across a depth map that follows a surface to its edge, also behind something that covers it for a while.
 
+// What ends the surface or covers it.
 struct RayStepParams {
   int edgeThresholdMm = 0;   // a greater step away from the camera leaves the surface
   int frontThresholdMm = 0;  // a greater step towards it is something in front
 };
 
+// Where the walk is.
 enum class RayPhase {
   OffSurface,  // has not reached it yet
   OnSurface,
@@ -20,11 +22,12 @@ enum class RayPhase {
   LostWhileCovered,
 };
 
+// What the walk remembers from sample to sample.
 struct RayStepState {
   RayPhase phase = RayPhase::OnSurface;
   int currentDepth = 0;       // of the last sample
   int referenceDepth = 0;     // of the last sample on the surface
-  ImagePoint referencePoint;  // and its place
+  ImagePoint referencePoint;  // where that sample was
 
   bool HasEnded() const { return phase == RayPhase::EndedAtEdge || phase == RayPhase::LostWhileCovered; }
 };

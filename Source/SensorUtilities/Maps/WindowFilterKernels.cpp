@@ -6,6 +6,7 @@
 namespace KERNEL_PATH {
 namespace {
 
+// What the windows take of their values. "Neutral" stands for pixels outside the rectangle.
 struct Minimum {
   static constexpr int16_t Neutral = 32767;
   static int16_t Of(int16_t a, int16_t b) { return a < b ? a : b; }
