@@ -13,7 +13,7 @@ constexpr int MaxNeckLength = 100;     // mm that a column through a neck holds,
 constexpr int64_t MaxGapArea = 7000;  // mm2 that a gap in depth holds, exclusive
 constexpr int MinGapWidth = 50;       // mm
 
-// What has no more than a fifth of a user's area is a part of him and no thing of its own.
+// A fifth of a user's area: a thing of its own has more, and what is between two things has less.
 constexpr int64_t SmallPart(int64_t userArea) {
   return userArea / 5;
 }
