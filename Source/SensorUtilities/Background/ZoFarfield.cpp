@@ -91,11 +91,7 @@ void ZoFarfield::Run(const FarfieldFrame& frame) {
   m_profile.Lap();  // a column without a step
 
   StageTimer timer("ZoTiming", "Farfield");
-  const auto run = [&](const char* text, auto step) {
-    step();
-    timer.Step(text);
-    m_profile.Lap();
-  };
+  const auto run = [&](const char* text, auto step) { m_profile.Run([&] { timer.Run(text, step); }); };
   run(" - ZoFarfield::RunFarfieldSSE time: ", [&] { RunFarfieldSSE(); });
   run(" - ZoFarfield::CreateFg time: ", [&] { CreateFg(); });
   run(" - ZoFarfield::DetectCameraMotion time: ", [&] { DetectCameraMotion(); });
