@@ -142,16 +142,20 @@ bool DetectByBg(const SegmentationFrame& frame, ComponentTable& components, Scen
     if (clusters.clusters[i].GetKind() == GluingClusters::Cluster::Nobody) continue;
     ForegroundPerson person(frame, components, clusters, i);
     if (!person.Complete() || IsNearHiddenUser(frame, components, users, person.Extent())) continue;
-    SceneUser* user = FindRegionOwner(components, users, person.Body());
-    if (!user) {
-      user = &users[users.TakeFreeUserId()];
-      user->InitFromBox(person.Extent(), user->id, frame.room);
-    }
-    for (const ComponentList* list : {&person.Body(), &person.Neighbours()})
-      for (int label : *list)
-        if (components[label].userId == 0 && users.AttachComponent(*user, label, components) &&
+    const auto attachTo = [&](SceneUser& user, const ComponentList& list) {
+      for (int label : list)
+        if (components[label].userId == 0 && users.AttachComponent(user, label, components) &&
             !components[label].isPositive)
           MeasureComponent(frame, components, label);
+    };
+    if (SceneUser* owner = FindRegionOwner(components, users, person.Body())) {
+      attachTo(*owner, person.Body());  // he has his share of the background already
+    } else {
+      SceneUser& user = users[users.TakeFreeUserId()];
+      user.InitFromBox(person.Extent(), user.id, frame.room);
+      attachTo(user, person.Body());
+      attachTo(user, person.Neighbours());
+    }
     found = true;
   }
   return found;
