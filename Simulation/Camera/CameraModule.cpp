@@ -16,7 +16,7 @@ public:
   }
 };
 
-template <typename Node, XnProductionNodeType Type>
+template <class Node, XnProductionNodeType Type>
 class ExportedCameraNode : public xn::ModuleExportedProductionNode {
 public:
   void GetDescription(XnProductionNodeDescription* description) override {

@@ -28,7 +28,7 @@ size_t PixelCount(const XnMapOutputMode& mode) {
   return size_t{mode.nXRes} * mode.nYRes;
 }
 
-template <typename T>
+template <class T>
 bool Read(T& value, XnUInt32 size, const void* buffer) {
   if (size != sizeof value) return false;
   std::memcpy(&value, buffer, size);

@@ -27,7 +27,7 @@ XnStatus PropertyNode::SetGeneralProperty(const XnChar* name, XnUInt32 size, con
   return XN_STATUS_OK;
 }
 
-template <typename T>
+template <class T>
 const T* PropertyNode::Find(const XnChar* name) const {
   const auto found = m_properties.find(name);
   return found == m_properties.end() ? nullptr : std::get_if<T>(&found->second);

@@ -32,7 +32,7 @@ protected:
 
 private:
   using Bytes = std::vector<unsigned char>;
-  template <typename T>
+  template <class T>
   const T* Find(const XnChar* name) const;
 
   std::string m_strName;

@@ -10,20 +10,19 @@
 // What the stand-in's functions do. Their arguments tell: a callback is registered, a pointer to a value asks for a
 // property, and values are stored.
 
-template <typename Argument>
+template <class Argument>
 constexpr bool IsOut = std::is_pointer_v<Argument> && !std::is_const_v<std::remove_pointer_t<Argument>> &&
                        !std::is_void_v<std::remove_pointer_t<Argument>>;
 
 // The text of an argument in the record of calls.
-template <typename Argument>
+template <class Argument>
 void Describe(std::ostream& out, Argument argument) {
-  if constexpr (IsOut<Argument>) {
+  if constexpr (IsOut<Argument>)
     out << "out";
-  } else if constexpr (std::is_pointer_v<Argument>) {
+  else if constexpr (std::is_pointer_v<Argument>)
     out << (argument ? "pointer" : "null");
-  } else {
+  else
     out << argument;
-  }
 }
 inline void Describe(std::ostream& out, const XnChar* text) {
   out << '"' << text << '"';
@@ -37,7 +36,7 @@ inline void Describe(std::ostream& out, const XnBoundingBox3D* box) {
   out << ']';
 }
 
-template <typename... Arguments>
+template <class... Arguments>
 void Record(const char* function, Arguments... arguments) {
   std::ostringstream text;
   text << function;
@@ -54,15 +53,13 @@ inline void Append(ControlObjects::Values& values, const XnBoundingBox3D* box) {
   Append(values, &box->LeftBottomNear);
   Append(values, &box->RightTopFar);
 }
-template <typename Argument>
+template <class Argument>
 void Append(ControlObjects::Values& values, Argument argument) {
-  if constexpr (std::is_arithmetic_v<Argument>) {
-    values.push_back(static_cast<long double>(argument));
-  }
+  if constexpr (std::is_arithmetic_v<Argument>) values.push_back(static_cast<long double>(argument));
 }
 
 // Moves the first of the values to an argument that takes one.
-template <typename Argument>
+template <class Argument>
 void Take(ControlObjects::Values& values, Argument argument) {
   if constexpr (std::is_same_v<Argument, XnPoint3D*>) {
     Take(values, &argument->X);
@@ -77,44 +74,43 @@ void Take(ControlObjects::Values& values, Argument argument) {
 }
 
 // Made-up arguments of a callback, different for each place.
-template <typename Argument>
+template <class Argument>
 Argument Sample(int& place, void* context) {
   ++place;
-  static constexpr XnPoint3D point = {10.5F, 20.5F, 30.5F};
-  static constexpr HandPointRecord hand = {point, 7, 99, 0.25F, 0.75F};
-  static constexpr CircleRecord circle = {point, 40.5F};
-  if constexpr (std::is_same_v<Argument, XnFloat>) {
-    return static_cast<XnFloat>(place) + 0.5F;
-  } else if constexpr (std::is_same_v<Argument, XnInt32>) {
+  static constexpr XnPoint3D point = {10.5f, 20.5f, 30.5f};
+  static constexpr HandPointRecord hand = {point, 7, 99, 0.25f, 0.75f};
+  static constexpr CircleRecord circle = {point, 40.5f};
+  if constexpr (std::is_same_v<Argument, XnFloat>)
+    return static_cast<XnFloat>(place) + 0.5f;
+  else if constexpr (std::is_same_v<Argument, XnInt32>)
     return -place;
-  } else if constexpr (std::is_same_v<Argument, XnUInt32>) {
+  else if constexpr (std::is_same_v<Argument, XnUInt32>)
     return 256;  // also a boolean, and true
-  } else if constexpr (std::is_same_v<Argument, XnUInt64>) {
+  else if constexpr (std::is_same_v<Argument, XnUInt64>)
     return XnUInt64(1) << 40;
-  } else if constexpr (std::is_same_v<Argument, const XnChar*>) {
+  else if constexpr (std::is_same_v<Argument, const XnChar*>)
     return "Wave";
-  } else if constexpr (std::is_same_v<Argument, const XnPoint3D*>) {
+  else if constexpr (std::is_same_v<Argument, const XnPoint3D*>)
     return &point;
-  } else if constexpr (std::is_same_v<Argument, const HandPointRecord*>) {
+  else if constexpr (std::is_same_v<Argument, const HandPointRecord*>)
     return &hand;
-  } else if constexpr (std::is_same_v<Argument, const CircleRecord*>) {
+  else if constexpr (std::is_same_v<Argument, const CircleRecord*>)
     return &circle;
-  } else {
+  else
     return context;
-  }
 }
 
 inline XnStatus StatusOf(bool isFound) {
   return isFound ? XnStatus(XN_STATUS_OK) : XnStatus(XN_STATUS_NO_MATCH);
 }
 
-template <typename... Arguments>
+template <class... Arguments>
 XnUInt64 CreateObject(const char* function, Arguments... arguments) {
   Record(function, arguments...);
   return ControlObjects::Instance().Create(function, std::get<sizeof...(Arguments) - 1>(std::tuple(arguments...)));
 }
 
-template <typename... Arguments>
+template <class... Arguments>
 XnStatus CallObject(const char* function, XnUInt64 id, void (*callback)(Arguments...), void* context,
                     XnUInt64* handle) {
   ControlObjects& objects = ControlObjects::Instance();
@@ -129,17 +125,13 @@ XnStatus CallObject(const char* function, XnUInt64 id, void (*callback)(Argument
   return StatusOf(isKnown);
 }
 
-template <typename... Arguments>
+template <class... Arguments>
 XnStatus CallObject(const char* function, XnUInt64 id, Arguments... arguments) {
   Record(function, id, arguments...);
   ControlObjects& objects = ControlObjects::Instance();
-  if (!objects.HasObject(function, id)) {
-    return XN_STATUS_NO_MATCH;
-  }
+  if (!objects.HasObject(function, id)) return XN_STATUS_NO_MATCH;
   const std::string_view operation = std::string_view(function).substr(std::string_view(function).find('_') + 1);
-  if (operation == "Destroy") {
-    return StatusOf(objects.Destroy(id));
-  }
+  if (operation == "Destroy") return StatusOf(objects.Destroy(id));
   ControlObjects::Values values;
   if constexpr ((IsOut<Arguments> || ...)) {
     values = objects.GetProperty(id, function);
@@ -147,9 +139,8 @@ XnStatus CallObject(const char* function, XnUInt64 id, Arguments... arguments) {
     return XN_STATUS_OK;
   } else {
     (Append(values, arguments), ...);
-    if (operation.starts_with("Unregister")) {
+    if (operation.starts_with("Unregister"))
       return StatusOf(objects.Unregister(id, static_cast<XnUInt64>(values.front())));
-    }
     objects.SetProperty(id, function, values);
     return XN_STATUS_OK;
   }

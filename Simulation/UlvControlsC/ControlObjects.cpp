@@ -19,9 +19,7 @@ std::string_view PropertyName(std::string_view function) {
       {"SetQuickRefocusAreaByLength", "QuickRefocusArea"},
   };
   const std::string_view operation = function.substr(function.find('_') + 1);
-  if (const auto other = others.find(operation); other != others.end()) {
-    return other->second;
-  }
+  if (const auto other = others.find(operation); other != others.end()) return other->second;
   return operation.starts_with("Set") || operation.starts_with("Get") ? operation.substr(3) : operation;
 }
 
@@ -53,30 +51,30 @@ bool ControlObjects::Destroy(XnUInt64 id) {
 bool ControlObjects::HasObject(std::string_view function, XnUInt64 id) {
   const std::lock_guard lock(m_mutex);
   const auto object = m_objects.find(id);
-  return object != m_objects.end() && (object->second.Kind == Family(function) || IsBaseFamily(Family(function)));
+  return object != m_objects.end() && (object->second.kind == Family(function) || IsBaseFamily(Family(function)));
 }
 
 void ControlObjects::SetProperty(XnUInt64 id, std::string_view function, const Values& values) {
   const std::lock_guard lock(m_mutex);
-  m_objects.at(id).Properties.insert_or_assign(std::string(PropertyName(function)), values);
+  m_objects.at(id).properties.insert_or_assign(std::string(PropertyName(function)), values);
 }
 
 ControlObjects::Values ControlObjects::GetProperty(XnUInt64 id, std::string_view function) {
   const std::lock_guard lock(m_mutex);
-  const auto& properties = m_objects.at(id).Properties;
+  const auto& properties = m_objects.at(id).properties;
   const auto property = properties.find(PropertyName(function));
   return property == properties.end() ? Values() : property->second;
 }
 
 XnUInt64 ControlObjects::Register(XnUInt64 id, std::string_view function, Callback callback) {
   const std::lock_guard lock(m_mutex);
-  m_objects.at(id).Registrations[++m_nLastId] = {std::string(function), std::move(callback)};
+  m_objects.at(id).registrations[++m_nLastId] = {std::string(function), std::move(callback)};
   return m_nLastId;
 }
 
 bool ControlObjects::Unregister(XnUInt64 id, XnUInt64 handle) {
   const std::lock_guard lock(m_mutex);
-  return m_objects.at(id).Registrations.erase(handle) > 0;
+  return m_objects.at(id).registrations.erase(handle) > 0;
 }
 
 void ControlObjects::Record(const std::string& call) {
@@ -84,9 +82,7 @@ void ControlObjects::Record(const std::string& call) {
   m_strCalls += call + "\n";
   const Callback fire = std::exchange(m_fireInNextCall, nullptr);
   lock.unlock();
-  if (fire) {
-    fire();
-  }
+  if (fire) fire();
 }
 
 std::string ControlObjects::TakeCalls() {
@@ -98,17 +94,12 @@ void ControlObjects::Fire(XnUInt64 id, const std::string& event, int times) {
   std::vector<Callback> callbacks;
   {
     const std::lock_guard lock(m_mutex);
-    for (const auto& [handle, registration] : m_objects.at(id).Registrations) {
-      if (registration.Event == event) {
-        callbacks.push_back(registration.Call);
-      }
-    }
+    for (const auto& [handle, registration] : m_objects.at(id).registrations)
+      if (registration.event == event) callbacks.push_back(registration.call);
   }
-  for (int i = 0; i < times; ++i) {
-    for (const Callback& call : callbacks) {
+  for (int i = 0; i < times; ++i)
+    for (const Callback& call : callbacks)
       call();
-    }
-  }
 }
 
 void ControlObjects::FireInNextCall(XnUInt64 id, const std::string& event, int times) {

@@ -42,14 +42,14 @@ public:
 
 private:
   struct Registration {
-    std::string Event;
-    Callback Call;
+    std::string event;
+    Callback call;
   };
   struct Object {
-    std::string Kind;
-    std::string Name;
-    std::map<std::string, Values, std::less<>> Properties;
-    std::map<XnUInt64, Registration> Registrations;
+    std::string kind;
+    std::string name;
+    std::map<std::string, Values, std::less<>> properties;
+    std::map<XnUInt64, Registration> registrations;
   };
 
   std::mutex m_mutex;  // not held while callbacks run

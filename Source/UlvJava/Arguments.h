@@ -18,7 +18,7 @@ struct PlainArgument {
   void End(JNIEnv*) {}
 };
 
-template <typename JavaValue, typename ControlValue>
+template <class JavaValue, class ControlValue>
 class Value : public PlainArgument {
 public:
   explicit Value(JavaValue value) : m_value(static_cast<ControlValue>(value)) {}
@@ -57,56 +57,53 @@ struct Null : PlainArgument {
 
 class UnusedFloat : public PlainArgument {
 public:
-  std::tuple<XnFloat*> Control() { return &m_value; }
+  std::tuple<XnFloat*> Control() { return &m_fValue; }
 
 private:
-  XnFloat m_value = 0;
+  XnFloat m_fValue = 0;
 };
 
 // False with a NullPointerException pending.
 inline bool RequireObject(JNIEnv* env, jobject object, const char* message) {
-  if (!object) {
-    ThrowJava(env, "java/lang/NullPointerException", message);
-  }
+  if (!object) ThrowJava(env, "java/lang/NullPointerException", message);
   return object != nullptr;
 }
 
 class Text {
 public:
-  explicit Text(jstring text) : m_text(text) {}
+  explicit Text(jstring text) : m_pText(text) {}
   Text(const Text&) = delete;
   Text& operator=(const Text&) = delete;
   ~Text() {
-    if (m_characters) {
-      m_env->ReleaseStringUTFChars(m_text, m_characters);
-    }
+    if (m_pCharacters) m_pEnv->ReleaseStringUTFChars(m_pText, m_pCharacters);
   }
 
   bool Begin(JNIEnv* env) {
-    m_env = env;
-    m_characters = RequireObject(env, m_text, "A string is null") ? env->GetStringUTFChars(m_text, nullptr) : nullptr;
-    return m_characters != nullptr;
+    m_pEnv = env;
+    m_pCharacters =
+        RequireObject(env, m_pText, "A string is null") ? env->GetStringUTFChars(m_pText, nullptr) : nullptr;
+    return m_pCharacters != nullptr;
   }
-  std::tuple<const XnChar*> Control() const { return m_characters; }
+  std::tuple<const XnChar*> Control() const { return m_pCharacters; }
   void End(JNIEnv*) {}
 
 private:
-  jstring m_text;
-  JNIEnv* m_env = nullptr;
-  const char* m_characters = nullptr;
+  jstring m_pText;
+  JNIEnv* m_pEnv = nullptr;
+  const char* m_pCharacters = nullptr;
 };
 
 // A value that the library returns; zero unless it writes one.
-template <typename ControlValue, auto SetOutArg>
+template <class ControlValue, auto SetOutArg>
 class Out {
 public:
-  explicit Out(jobject outArg) : m_outArg(outArg) {}
-  bool Begin(JNIEnv* env) { return RequireObject(env, m_outArg, "An OutArg is null"); }
+  explicit Out(jobject outArg) : m_pOutArg(outArg) {}
+  bool Begin(JNIEnv* env) { return RequireObject(env, m_pOutArg, "An OutArg is null"); }
   std::tuple<ControlValue*> Control() { return &m_value; }
-  void End(JNIEnv* env) { SetOutArg(env, m_outArg, m_value); }
+  void End(JNIEnv* env) { SetOutArg(env, m_pOutArg, m_value); }
 
 private:
-  jobject m_outArg;
+  jobject m_pOutArg;
   ControlValue m_value{};
 };
 using OutLong = Out<XnUInt64, SetOutArgLong>;
@@ -117,47 +114,46 @@ using OutPoint = Out<XnPoint3D, SetOutArgPoint>;
 
 // A method of a Java object that gets callbacks from now on. The caller gets the registration's id even when the
 // library refuses it: the id is what gives the cookie back.
-template <typename Callback>
+template <class Callback>
 class Listener {
 public:
   Listener(jobject listener, jstring method, jobject registration)
-      : m_listener(listener), m_method(method), m_registration(registration) {}
+      : m_pListener(listener), m_pMethod(method), m_pRegistration(registration) {}
 
   bool Begin(JNIEnv* env) {
-    if (RequireObject(env, m_listener, "The listener is null") &&
-        RequireObject(env, m_method, "The name of the listener's method is null") &&
-        RequireObject(env, m_registration, "The OutArg for the registration is null")) {
-      m_cookie = CreateCookie(env, m_listener, m_method, m_trampoline.Signature);
-    }
-    return m_cookie != nullptr;
+    if (RequireObject(env, m_pListener, "The listener is null") &&
+        RequireObject(env, m_pMethod, "The name of the listener's method is null") &&
+        RequireObject(env, m_pRegistration, "The OutArg for the registration is null"))
+      m_pCookie = CreateCookie(env, m_pListener, m_pMethod, m_trampoline.signature);
+    return m_pCookie != nullptr;
   }
   std::tuple<Callback, void*, XnUInt64*> Control() const {
-    return {m_trampoline.Function, reinterpret_cast<void*>(m_cookie->Id), &m_cookie->Handle};
+    return {m_trampoline.function, reinterpret_cast<void*>(m_pCookie->id), &m_pCookie->handle};
   }
-  void End(JNIEnv* env) { SetOutArgLong(env, m_registration, m_cookie->Id); }
+  void End(JNIEnv* env) { SetOutArgLong(env, m_pRegistration, m_pCookie->id); }
 
 private:
   static constexpr Trampoline<Callback> m_trampoline = std::get<Trampoline<Callback>>(Trampolines);
 
-  jobject m_listener;
-  jstring m_method;
-  jobject m_registration;
-  JavaCallbackCookie* m_cookie = nullptr;
+  jobject m_pListener;
+  jstring m_pMethod;
+  jobject m_pRegistration;
+  JavaCallbackCookie* m_pCookie = nullptr;
 };
 
 // The id of a registration that ends.
 class Registration {
 public:
-  explicit Registration(jlong id) : m_id(static_cast<std::uintptr_t>(id)) {}
+  explicit Registration(jlong id) : m_nId(static_cast<std::uintptr_t>(id)) {}
 
   bool Begin(JNIEnv*) {
-    m_handle = ReleaseCookie(m_id);
+    m_handle = ReleaseCookie(m_nId);
     return m_handle.has_value();
   }
   std::tuple<XnUInt64> Control() const { return *m_handle; }
-  void End(JNIEnv* env) { DestroyCookie(env, m_id); }
+  void End(JNIEnv* env) { DestroyCookie(env, m_nId); }
 
 private:
-  std::uintptr_t m_id;
+  std::uintptr_t m_nId;
   std::optional<XnUInt64> m_handle;
 };

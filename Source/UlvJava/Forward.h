@@ -7,13 +7,11 @@
 
 // What every native method does: calls its function of the control library and returns what that returned. A call that
 // an argument keeps from being made fails, mostly with a Java exception.
-template <typename Result, typename... Parameters, typename... Arguments>
+template <class Result, class... Parameters, class... Arguments>
 Result Forward(JNIEnv* env, Result (*function)(Parameters...), Arguments&&... arguments) {
   const NativeCall call(env);
   try {
-    if (!(arguments.Begin(env) && ...)) {
-      return XN_STATUS_BAD_PARAM;
-    }
+    if (!(arguments.Begin(env) && ...)) return XN_STATUS_BAD_PARAM;
     const Result result = std::apply(function, std::tuple_cat(arguments.Control()...));
     (arguments.End(env), ...);
     return result;

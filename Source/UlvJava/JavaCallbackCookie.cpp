@@ -8,11 +8,11 @@
 
 namespace {
 
-// Never held while Java code runs.
+// All cookies, by their ids.
 struct CookieStore {
-  std::mutex Mutex;
-  std::unordered_map<std::uintptr_t, JavaCallbackCookie> Cookies;
-  std::uintptr_t LastId = 0;
+  std::mutex mutex;  // not held while Java code runs
+  std::unordered_map<std::uintptr_t, JavaCallbackCookie> cookies;
+  std::uintptr_t lastId = 0;
 };
 
 // Lives until the process has ended, since threads of the control library may still call while it ends.
@@ -23,9 +23,7 @@ CookieStore& Store() {
 
 jmethodID FindMethod(JNIEnv* env, jobject listener, jstring method, const char* signature) {
   const char* name = env->GetStringUTFChars(method, nullptr);
-  if (!name) {
-    return nullptr;
-  }
+  if (!name) return nullptr;
   const jmethodID found = env->GetMethodID(env->GetObjectClass(listener), name, signature);
   env->ReleaseStringUTFChars(method, name);
   return found;
@@ -35,43 +33,35 @@ jmethodID FindMethod(JNIEnv* env, jobject listener, jstring method, const char* 
 
 JavaCallbackCookie* CreateCookie(JNIEnv* env, jobject listener, jstring method, const char* signature) {
   const jmethodID found = FindMethod(env, listener, method, signature);
-  if (!found) {
-    return nullptr;
-  }
+  if (!found) return nullptr;
   const jobject reference = env->NewGlobalRef(listener);
-  if (!env->IsSameObject(reference, listener)) {
-    std::fputs("Reference failure!\n", stdout);
-  }
+  if (!env->IsSameObject(reference, listener)) std::fputs("Reference failure!\n", stdout);
   CookieStore& store = Store();
-  const std::lock_guard lock(store.Mutex);
-  const std::uintptr_t id = ++store.LastId;
-  return &store.Cookies.emplace(id, JavaCallbackCookie{id, reference, found}).first->second;
+  const std::lock_guard lock(store.mutex);
+  const std::uintptr_t id = ++store.lastId;
+  return &store.cookies.emplace(id, JavaCallbackCookie{id, reference, found}).first->second;
 }
 
 std::optional<XnUInt64> ReleaseCookie(std::uintptr_t id) {
   CookieStore& store = Store();
-  const std::lock_guard lock(store.Mutex);
-  const auto found = store.Cookies.find(id);
-  if (found == store.Cookies.end() || std::exchange(found->second.IsReleased, true)) {
-    return std::nullopt;
-  }
-  return found->second.Handle;
+  const std::lock_guard lock(store.mutex);
+  const auto found = store.cookies.find(id);
+  if (found == store.cookies.end() || std::exchange(found->second.isReleased, true)) return std::nullopt;
+  return found->second.handle;
 }
 
 void DestroyCookie(JNIEnv* env, std::uintptr_t id) {
   CookieStore& store = Store();
-  std::unique_lock lock(store.Mutex);
-  const auto cookie = store.Cookies.extract(id);
+  std::unique_lock lock(store.mutex);
+  const auto cookie = store.cookies.extract(id);
   lock.unlock();
-  env->DeleteGlobalRef(cookie.mapped().Listener);
+  env->DeleteGlobalRef(cookie.mapped().listener);
 }
 
 JavaListener FindListener(JNIEnv* env, std::uintptr_t id) {
   CookieStore& store = Store();
-  const std::lock_guard lock(store.Mutex);
-  const auto found = store.Cookies.find(id);
-  if (found == store.Cookies.end()) {
-    return {};
-  }
-  return {env->NewLocalRef(found->second.Listener), found->second.Method};
+  const std::lock_guard lock(store.mutex);
+  const auto found = store.cookies.find(id);
+  if (found == store.cookies.end()) return {};
+  return {env->NewLocalRef(found->second.listener), found->second.method};
 }

@@ -11,11 +11,11 @@
 // from a counter: a callback that is still under way when its listener is unregistered finds nothing, where an address
 // might already belong to the next one.
 struct JavaCallbackCookie {
-  std::uintptr_t Id;
-  jobject Listener;  // a global reference
-  jmethodID Method;
-  XnUInt64 Handle = 0;  // by which the library knows the registration
-  bool IsReleased = false;
+  std::uintptr_t id;
+  jobject listener;  // a global reference
+  jmethodID method;
+  XnUInt64 handle = 0;  // by which the library knows the registration
+  bool isReleased = false;
 };
 
 // Null with a Java exception pending when the listener has no such method. The cookie stays in place until it is
@@ -27,7 +27,7 @@ std::optional<XnUInt64> ReleaseCookie(std::uintptr_t id);
 void DestroyCookie(JNIEnv* env, std::uintptr_t id);
 
 struct JavaListener {
-  jobject Object = nullptr;  // a local reference, null when there is no such cookie
-  jmethodID Method = nullptr;
+  jobject object = nullptr;  // a local reference, null when there is no such cookie
+  jmethodID method = nullptr;
 };
 JavaListener FindListener(JNIEnv* env, std::uintptr_t id);

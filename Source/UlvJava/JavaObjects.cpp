@@ -7,19 +7,15 @@ class JavaClass {
 public:
   bool Find(JNIEnv* env, const char* name, const char* constructorSignature) {
     const jclass found = env->FindClass(name);
-    if (!found) {
-      return false;
-    }
+    if (!found) return false;
     m_pConstructor = env->GetMethodID(found, "<init>", constructorSignature);
     m_pClass = m_pConstructor ? env->NewWeakGlobalRef(found) : nullptr;
     return m_pClass != nullptr;
   }
 
-  template <typename... Arguments>
+  template <class... Arguments>
   jobject New(JNIEnv* env, Arguments... arguments) const {
-    if (env->ExceptionCheck()) {
-      return nullptr;
-    }
+    if (env->ExceptionCheck()) return nullptr;
     const auto strong = static_cast<jclass>(env->NewLocalRef(m_pClass));
     return strong ? env->NewObject(strong, m_pConstructor, arguments...) : nullptr;
   }
@@ -38,9 +34,7 @@ JavaClass HandPointContextClass;
 jfieldID OutArgValue;
 
 void SetOutArg(JNIEnv* env, jobject outArg, jobject value) {
-  if (value) {
-    env->SetObjectField(outArg, OutArgValue, value);
-  }
+  if (value) env->SetObjectField(outArg, OutArgValue, value);
 }
 
 }  // namespace
@@ -85,7 +79,5 @@ void SetOutArgPoint(JNIEnv* env, jobject outArg, const XnPoint3D& point) {
 }
 
 void ThrowJava(JNIEnv* env, const char* className, const char* message) {
-  if (const jclass found = env->FindClass(className)) {
-    env->ThrowNew(found, message);
-  }
+  if (const jclass found = env->FindClass(className)) env->ThrowNew(found, message);
 }

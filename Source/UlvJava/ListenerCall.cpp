@@ -19,29 +19,20 @@ void HandleException(JNIEnv* env) {
 
 ListenerCall::ListenerCall(void* context) : m_pEnv(m_thread.Env()) {
   const NativeCall* call = NativeCall::Current();
-  if (!m_pEnv || (call && call->HasException())) {
-    return;
-  }
+  if (!m_pEnv || (call && call->HasException())) return;
   // A thread may stay in native code for long, and only then would the references of all its callbacks be freed.
   m_bHasFrame = m_pEnv->PushLocalFrame(LocalReferences) == JNI_OK;
-  if (m_bHasFrame) {
+  if (m_bHasFrame)
     m_listener = FindListener(m_pEnv, reinterpret_cast<std::uintptr_t>(context));
-  } else {
+  else
     HandleException(m_pEnv);
-  }
 }
 
 ListenerCall::~ListenerCall() {
-  if (m_bHasFrame) {
-    m_pEnv->PopLocalFrame(nullptr);
-  }
+  if (m_bHasFrame) m_pEnv->PopLocalFrame(nullptr);
 }
 
 void ListenerCall::Invoke(const jvalue* arguments) {
-  if (!m_pEnv->ExceptionCheck()) {
-    m_pEnv->CallVoidMethodA(m_listener.Object, m_listener.Method, arguments);
-  }
-  if (m_pEnv->ExceptionCheck()) {
-    HandleException(m_pEnv);
-  }
+  if (!m_pEnv->ExceptionCheck()) m_pEnv->CallVoidMethodA(m_listener.object, m_listener.method, arguments);
+  if (m_pEnv->ExceptionCheck()) HandleException(m_pEnv);
 }

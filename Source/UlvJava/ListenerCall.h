@@ -14,9 +14,9 @@ public:
 
   // Does nothing when the listener or the virtual machine is gone, or while an exception of an earlier listener waits
   // for its native method to return.
-  template <typename... Arguments>
+  template <class... Arguments>
   void Deliver(Arguments... arguments) {
-    if (m_listener.Object) {
+    if (m_listener.object) {
       const jvalue values[] = {ToJava(arguments)..., {}};
       Invoke(values);
     }

@@ -13,9 +13,7 @@ NativeCall::NativeCall(JNIEnv* env) : m_pEnv(env), m_pOuter(CurrentCall) {
 NativeCall::~NativeCall() {
   CurrentCall = m_pOuter;
   if (m_pException) {
-    if (!m_pEnv->ExceptionCheck()) {
-      m_pEnv->Throw(m_pException);
-    }
+    if (!m_pEnv->ExceptionCheck()) m_pEnv->Throw(m_pException);
     m_pEnv->DeleteGlobalRef(m_pException);
   }
 }

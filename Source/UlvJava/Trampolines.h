@@ -5,13 +5,13 @@
 #include "UlvJava/ListenerCall.h"
 
 // What the control library calls for a kind of callback, and the signature of the Java method that then gets called.
-template <typename Callback>
+template <class Callback>
 struct Trampoline {
-  const char* Signature;
-  Callback Function;
+  const char* signature;
+  Callback function;
 };
 
-template <typename... Arguments>
+template <class... Arguments>
 void Deliver(void* context, Arguments... arguments) {
   ListenerCall(context).Deliver(arguments...);
 }

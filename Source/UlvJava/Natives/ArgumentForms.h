@@ -4,9 +4,9 @@
 
 // A form in which a native method takes an argument and hands it to the control library.
 struct ArgumentForm {
-  std::string_view Converter;  // the bridge's class for it, in Arguments.h
-  std::string_view Java;       // parameters of the Java method
-  std::string_view Control;    // parameters of the library's function
+  std::string_view converter;  // the bridge's class for it, in Arguments.h
+  std::string_view java;       // parameters of the Java method
+  std::string_view control;    // parameters of the library's function
 };
 
 inline constexpr ArgumentForm Id{"Long", "long id", "XnUInt64 id"};

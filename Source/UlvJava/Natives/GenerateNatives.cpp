@@ -16,13 +16,13 @@
 namespace {
 
 struct Parameter {
-  std::string Type;
-  std::string Name;
+  std::string type;
+  std::string name;
 };
 
 struct JavaType {
-  std::string_view Jni;
-  std::string_view Signature;
+  std::string_view jni;
+  std::string_view signature;
 };
 
 JavaType Describe(const std::string& type) {
@@ -53,27 +53,22 @@ std::vector<Parameter> Split(std::string_view text) {
 // The parameters of all arguments; a name that several have gets a number.
 std::vector<Parameter> Parameters(const Native& native, std::string_view ArgumentForm::*side) {
   std::vector<Parameter> parameters;
-  for (const ArgumentForm& argument : native.Arguments) {
+  for (const ArgumentForm& argument : native.arguments)
     std::ranges::move(Split(argument.*side), std::back_inserter(parameters));
-  }
-  std::map<std::string, int> uses, numbers;
-  for (const Parameter& parameter : parameters) {
-    ++uses[parameter.Name];
-  }
-  for (Parameter& parameter : parameters) {
-    if (uses[parameter.Name] > 1) {
-      parameter.Name += std::to_string(++numbers[parameter.Name]);
-    }
-  }
+  std::map<std::string, int> uses;
+  std::map<std::string, int> numbers;
+  for (const Parameter& parameter : parameters)
+    ++uses[parameter.name];
+  for (Parameter& parameter : parameters)
+    if (uses[parameter.name] > 1) parameter.name += std::to_string(++numbers[parameter.name]);
   return parameters;
 }
 
 std::string Join(const std::vector<Parameter>& parameters, const std::function<std::string(const Parameter&)>& write,
                  std::string_view separator = ", ") {
   std::string text;
-  for (const Parameter& parameter : parameters) {
+  for (const Parameter& parameter : parameters)
     text.append(text.empty() ? "" : separator).append(write(parameter));
-  }
   return text;
 }
 
@@ -82,26 +77,26 @@ std::string Parenthesize(const std::string& text) {
 }
 
 std::string Declaration(const Parameter& parameter) {
-  return parameter.Type + " " + parameter.Name;
+  return parameter.type + " " + parameter.name;
 }
 
 std::string JniDeclaration(const Parameter& parameter) {
-  return std::string(Describe(parameter.Type).Jni) + " " + parameter.Name;
+  return std::string(Describe(parameter.type).jni) + " " + parameter.name;
 }
 
 bool CreatesObject(const Native& native) {
-  return native.Arguments.front().Java != Id.Java;
+  return native.arguments.front().java != Id.java;
 }
 
 std::string_view Family(const Native& native) {
-  return native.Method.substr(0, native.Method.find('_'));
+  return native.method.substr(0, native.method.find('_'));
 }
 
 // A function of the control library without its closing semicolon or body.
 std::string ControlFunction(const Native& native) {
   return std::string(CreatesObject(native) ? "XnUInt64 " : "XnStatus ")
-      .append(native.Function)
-      .append(Parenthesize(Join(Parameters(native, &ArgumentForm::Control), Declaration)));
+      .append(native.function)
+      .append(Parenthesize(Join(Parameters(native, &ArgumentForm::control), Declaration)));
 }
 
 // Two methods can share a function.
@@ -109,32 +104,31 @@ std::vector<Native> ControlFunctions() {
   std::set<std::string_view> seen;
   std::vector<Native> functions;
   std::ranges::copy_if(Natives, std::back_inserter(functions),
-                       [&](const Native& native) { return seen.insert(native.Function).second; });
+                       [&](const Native& native) { return seen.insert(native.function).second; });
   return functions;
 }
 
 std::string ExportedName(const Native& native) {
   std::string name = "Java_com_orvane_Velk_NativeMethods_";
-  for (const char c : native.Method) {
+  for (const char c : native.method)
     name += c == '_' ? "_1" : std::string(1, c);
-  }
   return name;
 }
 
 std::string Signature(const Native& native) {
-  const auto type = [](const Parameter& parameter) { return std::string(Describe(parameter.Type).Signature); };
-  return Parenthesize(Join(Parameters(native, &ArgumentForm::Java), type, "")) + (CreatesObject(native) ? "J" : "I");
+  const auto type = [](const Parameter& parameter) { return std::string(Describe(parameter.type).signature); };
+  return Parenthesize(Join(Parameters(native, &ArgumentForm::java), type, "")) + (CreatesObject(native) ? "J" : "I");
 }
 
 // The bridge's function: Forward(env, function of the library, argument...).
 std::string ForwardingCall(const Native& native) {
-  const std::vector<Parameter> parameters = Parameters(native, &ArgumentForm::Java);
+  const std::vector<Parameter> parameters = Parameters(native, &ArgumentForm::java);
   auto next = parameters.begin();
-  std::string call = "Forward(env, " + std::string(native.Function);
-  for (const ArgumentForm& argument : native.Arguments) {
-    const auto end = next + static_cast<std::ptrdiff_t>(Split(argument.Java).size());
-    call.append(", ").append(argument.Converter);
-    call += Parenthesize(Join({next, end}, [](const Parameter& parameter) { return parameter.Name; }));
+  std::string call = "Forward(env, " + std::string(native.function);
+  for (const ArgumentForm& argument : native.arguments) {
+    const auto end = next + static_cast<std::ptrdiff_t>(Split(argument.java).size());
+    call.append(", ").append(argument.converter);
+    call += Parenthesize(Join({next, end}, [](const Parameter& parameter) { return parameter.name; }));
     next = end;
   }
   return call + ")";
@@ -163,8 +157,8 @@ public final class NativeMethods {
   std::string_view family;
   for (const Native& native : Natives) {
     out << (Family(native) != family ? "\n" : "") << "  public static native "
-        << (CreatesObject(native) ? "long " : "int ") << native.Method << "("
-        << Join(Parameters(native, &ArgumentForm::Java), Declaration) << ");\n";
+        << (CreatesObject(native) ? "long " : "int ") << native.method << "("
+        << Join(Parameters(native, &ArgumentForm::java), Declaration) << ");\n";
     family = Family(native);
   }
   out << "}\n";
@@ -172,9 +166,8 @@ public final class NativeMethods {
 
 void WriteControlsHeader(std::ostream& out) {
   out << "#pragma once\n\n#include \"UlvJava/UlvControlsTypes.h\"\n\n#ifdef __cplusplus\nextern \"C\" {\n#endif\n\n";
-  for (const Native& native : ControlFunctions()) {
+  for (const Native& native : ControlFunctions())
     out << ControlFunction(native) << ";\n";
-  }
   out << "\n#ifdef __cplusplus\n}\n#endif\n";
 }
 
@@ -182,14 +175,14 @@ void WriteExportedNatives(std::ostream& out) {
   out << "#include \"UlvJava/Forward.h\"\n#include \"UlvJava/NativeMethodTable.h\"\n#include \"UlvControlsC.h\"\n"
          "#include \"com_orvane_Velk_NativeMethods.h\"\n\n";
   for (const Native& native : Natives) {
-    const std::vector<Parameter> parameters = Parameters(native, &ArgumentForm::Java);
+    const std::vector<Parameter> parameters = Parameters(native, &ArgumentForm::java);
     out << "JNIEXPORT " << (CreatesObject(native) ? "jlong" : "jint") << " JNICALL " << ExportedName(native)
         << "(JNIEnv* env, jclass, " << Join(parameters, JniDeclaration) << ") {\n  return " << ForwardingCall(native)
         << ";\n}\n\n";
   }
   out << "const std::vector<JNINativeMethod> NativeMethodTable = {\n";
   for (const Native& native : Natives) {
-    out << "    NativeMethod(\"" << native.Method << "\", \"" << Signature(native) << "\", " << ExportedName(native)
+    out << "    NativeMethod(\"" << native.method << "\", \"" << Signature(native) << "\", " << ExportedName(native)
         << "),\n";
   }
   out << "};\n";
@@ -198,10 +191,10 @@ void WriteExportedNatives(std::ostream& out) {
 void WriteSimulatedControls(std::ostream& out) {
   out << "#include \"Simulation/UlvControlsC/ControlCall.h\"\n#include \"UlvControlsC.h\"\n\n";
   for (const Native& native : ControlFunctions()) {
-    const std::vector<Parameter> parameters = Parameters(native, &ArgumentForm::Control);
+    const std::vector<Parameter> parameters = Parameters(native, &ArgumentForm::control);
     out << ControlFunction(native) << " {\n  return " << (CreatesObject(native) ? "CreateObject" : "CallObject")
-        << "(\"" << native.Function << "\", "
-        << Join(parameters, [](const Parameter& parameter) { return parameter.Name; }) << ");\n}\n\n";
+        << "(\"" << native.function << "\", "
+        << Join(parameters, [](const Parameter& parameter) { return parameter.name; }) << ");\n}\n\n";
   }
 }
 

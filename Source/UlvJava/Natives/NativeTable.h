@@ -8,9 +8,9 @@
 // A native method of the Java class NativeMethods. One whose first argument is the id of an object answers a status,
 // the others create an object and answer its id.
 struct Native {
-  std::string_view Method;
-  std::vector<ArgumentForm> Arguments;
-  std::string_view Function = Method;  // of the control library
+  std::string_view method;
+  std::vector<ArgumentForm> arguments;
+  std::string_view function = method;  // of the control library
 };
 
 // All of them: the build makes the Java class, the bridge's exported functions and the control library's header from
