@@ -23,87 +23,124 @@ Proportions::Proportions(float height)
 
 namespace {
 
-// From the directions that the person feels to those of the room.
-struct Frontal {
-  explicit Frontal(float heading) : sine(std::sin(heading * Degrees)), cosine(std::cos(heading * Degrees)) {}
-  XnPoint3D operator()(Side side, XnPoint3D v) const {
-    float right = side == Right ? v.X : -v.X;
-    return {right * cosine + v.Z * sine, v.Y, right * sine - v.Z * cosine};
+constexpr XnPoint3D Up = {0, 1, 0};
+
+// Radii of the body's parts, as shares of its height.
+constexpr float NeckRadius = 0.032f;
+constexpr float TrunkRadius = 0.06f;
+constexpr float CollarRadius = 0.034f;
+constexpr float UpperArmRadius = 0.028f;
+constexpr float ForearmRadius = 0.023f;
+constexpr float HandRadius = 0.025f;
+constexpr float ThighRadius = 0.045f;
+constexpr float ShinRadius = 0.031f;
+
+// Turns the directions that a person feels, outwards, up and forwards, into those of the room.
+struct PersonToRoom {
+  explicit PersonToRoom(float heading) : sine(std::sin(heading * Degrees)), cosine(std::cos(heading * Degrees)) {}
+  XnPoint3D operator()(Side side, XnPoint3D felt) const {
+    const float right = side == Right ? felt.X : -felt.X;
+    return {right * cosine + felt.Z * sine, felt.Y, right * sine - felt.Z * cosine};
   }
   float sine;
   float cosine;
 };
 
-struct Segments {
-  XnPoint3D upper;
-  XnPoint3D lower;
+// What all parts of a body need to know of its owner.
+struct Build {
+  Build(const Person& person, const Stance& stance)
+      : height(person.Height()), girth(person.girth), size(height), toRoom(stance.heading) {}
+  float height;
+  float girth;
+  Proportions size;
+  PersonToRoom toRoom;
 };
+
+// From the hip to the knee, and on to the ankle.
+struct LegSegments {
+  XnPoint3D thigh;
+  XnPoint3D shin;
+};
+
+LegSegments MeasureLeg(const Build& build, Side side, const Limb& leg) {
+  return {build.toRoom(side, Unit(leg.upper)) * build.size.thigh,
+          build.toRoom(side, Unit(leg.lower)) * build.size.shin};
+}
+
+void AddHead(const Build& build, const XnPoint3D& collar, Body& body) {
+  const float headHeight = build.size.headHeight;
+  const XnPoint3D chin = collar + Up * build.size.neck;
+  const XnPoint3D head = chin + Up * (headHeight / 2);
+  const float headRadius = 0.34f * headHeight;
+  const XnPoint3D crown = Up * (headHeight / 2 - headRadius);
+  body.shape.push_back({head - crown, head + crown, headRadius});
+  body.shape.push_back({collar, chin, NeckRadius * build.height});
+  body.joints[XN_SKEL_HEAD] = head;
+  body.joints[XN_SKEL_NECK] = collar;
+}
+
+void AddTrunk(const Build& build, Side side, const XnPoint3D& hips, const XnPoint3D& collar, Body& body) {
+  const float radius = TrunkRadius * build.height * build.girth;
+  const XnPoint3D flank = build.toRoom(side, {1, 0, 0}) * (0.045f * build.height * build.girth);
+  body.shape.push_back({hips + flank + Up * (0.03f * build.height), collar + flank - Up * radius, radius});
+}
+
+void AddArm(const Build& build, Side side, const Limb& arm, const XnPoint3D& collar, Body& body) {
+  const auto& [height, girth, size, toRoom] = build;
+  const XnPoint3D shoulder = collar + toRoom(side, {1, 0, 0}) * (size.shoulderWidth / 2);
+  const XnPoint3D elbow = shoulder + toRoom(side, Unit(arm.upper)) * size.upperArm;
+  const XnPoint3D along = toRoom(side, Unit(arm.lower));
+  const XnPoint3D wrist = elbow + along * size.forearm;
+  const XnPoint3D palm = wrist + along * size.palm;
+  body.shape.push_back({collar - Up * (0.02f * height), shoulder, CollarRadius * height});
+  body.shape.push_back({shoulder, elbow, UpperArmRadius * height * girth});
+  body.shape.push_back({elbow, wrist, ForearmRadius * height * girth});
+  body.shape.push_back({wrist, palm + along * (0.03f * height), HandRadius * height});
+
+  const int offset = side == Right ? XN_SKEL_RIGHT_SHOULDER - XN_SKEL_LEFT_SHOULDER : 0;
+  body.joints[XN_SKEL_LEFT_SHOULDER + offset] = shoulder;
+  body.joints[XN_SKEL_LEFT_ELBOW + offset] = elbow;
+  body.joints[XN_SKEL_LEFT_WRIST + offset] = wrist;
+  body.joints[XN_SKEL_LEFT_HAND + offset] = palm;
+}
+
+void AddLeg(const Build& build, Side side, const LegSegments& leg, const XnPoint3D& hips, Body& body) {
+  const auto& [height, girth, size, toRoom] = build;
+  const XnPoint3D hip = hips + toRoom(side, {1, 0, 0}) * (size.hipWidth / 2);
+  const XnPoint3D knee = hip + leg.thigh;
+  const XnPoint3D ankle = knee + leg.shin;
+  const XnPoint3D sole = ankle - Up * (size.ankle / 2);
+  body.shape.push_back({hip, knee, ThighRadius * height * girth});
+  body.shape.push_back({knee, ankle, ShinRadius * height * girth});
+  body.shape.push_back({sole, sole + toRoom(side, {0.2f, 0, 1}) * size.foot, size.ankle / 2});
+
+  const int offset = side == Right ? XN_SKEL_RIGHT_HIP - XN_SKEL_LEFT_HIP : 0;
+  body.joints[XN_SKEL_LEFT_HIP + offset] = hip;
+  body.joints[XN_SKEL_LEFT_KNEE + offset] = knee;
+  body.joints[XN_SKEL_LEFT_ANKLE + offset] = ankle;
+  body.joints[XN_SKEL_LEFT_FOOT + offset] = ankle;
+}
 
 }  // namespace
 
 Body::Body(const Person& person, const Stance& stance) {
-  const float height = person.Height();
-  const float girth = person.girth;
-  const Proportions size(height);
-  const Frontal frontal(stance.heading);
-  const XnPoint3D up = {0, 1, 0};
-
-  std::array<Segments, 2> legs;
-  float hipHeight = 0;
+  const Build build(person, stance);
+  std::array<LegSegments, 2> legs;
+  float hipHeight = 0;  // the longer leg stands
   for (Side side : {Left, Right}) {
-    const Limb& leg = stance.pose.legs[side];
-    legs[side] = {frontal(side, Unit(leg.upper)) * size.thigh, frontal(side, Unit(leg.lower)) * size.shin};
-    hipHeight = std::max(hipHeight, size.ankle - legs[side].upper.Y - legs[side].lower.Y);
+    legs[side] = MeasureLeg(build, side, stance.pose.legs[side]);
+    hipHeight = std::max(hipHeight, build.size.ankle - legs[side].thigh.Y - legs[side].shin.Y);
   }
 
   const XnPoint3D hips = {stance.x, hipHeight, stance.z};
-  const XnPoint3D collar = hips + up * size.shoulders;
-  const XnPoint3D chin = collar + up * size.neck;
-  const XnPoint3D head = chin + up * (size.headHeight / 2);
-  joints[XN_SKEL_HEAD] = head;
-  joints[XN_SKEL_NECK] = collar;
-  joints[XN_SKEL_TORSO] = hips + up * (size.shoulders / 2);
+  const XnPoint3D collar = hips + Up * build.size.shoulders;
+  joints[XN_SKEL_TORSO] = hips + Up * (build.size.shoulders / 2);
   joints[XN_SKEL_WAIST] = hips;
-
-  const float headRadius = 0.34f * size.headHeight;
-  const XnPoint3D crown = up * (size.headHeight / 2 - headRadius);
-  shape.push_back({head - crown, head + crown, headRadius});
-  shape.push_back({collar, chin, 0.032f * height});
-
-  const float trunk = 0.06f * height * girth;
+  AddHead(build, collar, *this);
   for (Side side : {Left, Right}) {
-    const XnPoint3D aside = frontal(side, {1, 0, 0});
-    const XnPoint3D flank = aside * (0.045f * height * girth);
-    shape.push_back({hips + flank + up * (0.03f * height), collar + flank - up * trunk, trunk});
-
-    const XnPoint3D shoulder = collar + aside * (size.shoulderWidth / 2);
-    const XnPoint3D elbow = shoulder + frontal(side, Unit(stance.pose.arms[side].upper)) * size.upperArm;
-    const XnPoint3D along = frontal(side, Unit(stance.pose.arms[side].lower));
-    const XnPoint3D wrist = elbow + along * size.forearm;
-    const XnPoint3D palm = wrist + along * size.palm;
-    shape.push_back({collar - up * (0.02f * height), shoulder, 0.034f * height});
-    shape.push_back({shoulder, elbow, 0.028f * height * girth});
-    shape.push_back({elbow, wrist, 0.023f * height * girth});
-    shape.push_back({wrist, palm + along * (0.03f * height), 0.025f * height});
-
-    const XnPoint3D hip = hips + aside * (size.hipWidth / 2);
-    const XnPoint3D knee = hip + legs[side].upper;
-    const XnPoint3D ankle = knee + legs[side].lower;
-    const XnPoint3D sole = ankle - up * (size.ankle / 2);
-    shape.push_back({hip, knee, 0.045f * height * girth});
-    shape.push_back({knee, ankle, 0.031f * height * girth});
-    shape.push_back({sole, sole + frontal(side, {0.2f, 0, 1}) * size.foot, size.ankle / 2});
-
-    const int arm = side == Right ? XN_SKEL_RIGHT_SHOULDER - XN_SKEL_LEFT_SHOULDER : 0;
-    joints[XN_SKEL_LEFT_SHOULDER + arm] = shoulder;
-    joints[XN_SKEL_LEFT_ELBOW + arm] = elbow;
-    joints[XN_SKEL_LEFT_WRIST + arm] = wrist;
-    joints[XN_SKEL_LEFT_HAND + arm] = palm;
-    const int leg = side == Right ? XN_SKEL_RIGHT_HIP - XN_SKEL_LEFT_HIP : 0;
-    joints[XN_SKEL_LEFT_HIP + leg] = hip;
-    joints[XN_SKEL_LEFT_KNEE + leg] = knee;
-    joints[XN_SKEL_LEFT_ANKLE + leg] = ankle;
-    joints[XN_SKEL_LEFT_FOOT + leg] = ankle;
+    AddTrunk(build, side, hips, collar, *this);
+    AddArm(build, side, stance.pose.arms[side], collar, *this);
+    AddLeg(build, side, legs[side], hips, *this);
   }
 }
 

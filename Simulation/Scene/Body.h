@@ -7,6 +7,7 @@
 
 namespace Simulation {
 
+// A ball that moved from one point to the other, and all that it touched; in mm.
 struct Capsule {
   XnPoint3D from;
   XnPoint3D to;

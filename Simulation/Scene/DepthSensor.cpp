@@ -10,7 +10,8 @@ namespace {
 // The light stands to the right of the lens, so it sees a near surface farther to the left. Whatever it sees left of
 // something that the camera sees farther right is hidden by it.
 void DropShadow(RayCaster& picture) {
-  const float shift = static_cast<float>(10 * Device::EmitterDistance) / picture.pixelSize;
+  constexpr int MmPerCm = 10;
+  const float shift = static_cast<float>(MmPerCm * Device::EmitterDistance) / picture.pixelSize;  // at 1 mm
   for (int y = 0; y < picture.height; ++y) {
     float* row = &picture.nearness[static_cast<size_t>(y) * picture.width];
     float leftmost = static_cast<float>(picture.width);
@@ -22,14 +23,17 @@ void DropShadow(RayCaster& picture) {
   }
 }
 
-// About a normal distribution, the same for the same pixel, frame and seed.
+// About a normal distribution with a deviation of 1, the same for the same pixel, frame and seed: the sum of the four
+// bytes of a hash.
 float Noise(uint32_t pixel, uint32_t seed) {
-  uint32_t h = (pixel + seed) * 0x9E3779B1u;
-  h = (h ^ h >> 15) * 0x2C1B3C6Du;
-  h = (h ^ h >> 12) * 0x297A2D39u;
-  h ^= h >> 15;
-  const int sum = static_cast<int>((h & 255) + (h >> 8 & 255) + (h >> 16 & 255) + (h >> 24));
-  return static_cast<float>(sum - 510) * (1 / 147.8f);
+  constexpr int MeanSum = 510;
+  constexpr float SumDeviation = 147.8f;
+  uint32_t hash = (pixel + seed) * 0x9E3779B1u;
+  hash = (hash ^ hash >> 15) * 0x2C1B3C6Du;
+  hash = (hash ^ hash >> 12) * 0x297A2D39u;
+  hash ^= hash >> 15;
+  const int sum = static_cast<int>((hash & 255) + (hash >> 8 & 255) + (hash >> 16 & 255) + (hash >> 24));
+  return static_cast<float>(sum - MeanSum) * (1 / SumDeviation);
 }
 
 // The depths as they come back from the device's own tables.

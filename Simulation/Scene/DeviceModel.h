@@ -7,17 +7,17 @@
 // 0.1042 cm; a shift of 1 is a quarter of such a pixel.
 namespace Simulation::Device {
 
-constexpr int ConstShift = 200;
+constexpr int ConstShift = 200;  // of the zero plane, in pixels
 constexpr int MaxShift = 2047;
-constexpr int ZeroPlaneDistance = 120;
-constexpr double ZeroPlanePixelSize = 0.1042;
-constexpr double EmitterDistance = 7.5;
-constexpr int MinDepth = 500;
-constexpr int MaxDepth = 10000;
-constexpr double HorizontalView = 1.01447;  // radians
-constexpr double VerticalView = 0.78981;
+constexpr int ZeroPlaneDistance = 120;         // cm
+constexpr double ZeroPlanePixelSize = 0.1042;  // cm
+constexpr double EmitterDistance = 7.5;        // cm, from the lens to the light
+constexpr int MinDepth = 500;                  // mm
+constexpr int MaxDepth = 10000;                // mm
+constexpr double HorizontalView = 1.01447;     // radians
+constexpr double VerticalView = 0.78981;       // radians
 
-// The depth at which a shift is one step coarse is this many mm, and shifts fall with 1 / depth.
+// A surface's shift lies below that of infinity by this number divided by its depth in mm.
 constexpr double ShiftTimesDepth = 40 * ZeroPlaneDistance * EmitterDistance / ZeroPlanePixelSize;
 
 std::vector<uint16_t> ShiftToDepth();  // MaxShift + 1 entries

@@ -6,8 +6,9 @@
 namespace Simulation {
 namespace {
 
-constexpr int BlendFrames = 15;
-constexpr int TurnFrames = 12;
+constexpr int BlendFrames = 15;      // from one pose to the next
+constexpr int TurnFrames = 12;       // from one heading to the next
+constexpr float StepLength = 0.37f;  // of the height
 
 // From 0 to 1 with a soft start and end.
 float Ease(int frame, int frames) {
@@ -15,6 +16,7 @@ float Ease(int frame, int frames) {
   return t * t * (3 - 2 * t);
 }
 
+// From one direction to the other at an even pace, about a unit long.
 XnPoint3D BlendDirection(XnPoint3D a, XnPoint3D b, float share) {
   a = Unit(a);
   b = Unit(b);
@@ -24,7 +26,7 @@ XnPoint3D BlendDirection(XnPoint3D a, XnPoint3D b, float share) {
 }
 
 Pose Blend(const Pose& a, const Pose& b, float share) {
-  auto blend = [share](const Limb& from, const Limb& to) {
+  const auto blend = [share](const Limb& from, const Limb& to) {
     return Limb{BlendDirection(from.upper, to.upper, share), BlendDirection(from.lower, to.lower, share)};
   };
   Pose result;
@@ -45,7 +47,7 @@ XnPoint3D Swing(float radians) {
   return {0.06f, -std::cos(radians), std::sin(radians)};
 }
 
-// One step is as long as half a turn of the phase.
+// How arms and legs are while walking, by the phase in radians: half a turn is a step. All swings are radians.
 Pose Stride(float phase) {
   Pose pose;
   for (Side side : {Left, Right}) {
@@ -77,13 +79,14 @@ Limb ReachFor(const XnPoint3D& palm, float personHeight) {
   const Proportions size(personHeight);
   const float upper = size.upperArm;
   const float lower = size.forearm + size.palm;
-  const XnPoint3D way = Unit(palm);
+  const XnPoint3D towardsPalm = Unit(palm);
+  // The elbow neither folds up nor is quite straight.
   const float distance = std::clamp(Length(palm), 1.2f * std::abs(upper - lower), 0.999f * (upper + lower));
   const XnPoint3D down = {0.3f, -1, -0.1f};  // where the elbow wants to be
-  const XnPoint3D aside = Unit(down - way * Dot(down, way));
+  const XnPoint3D aside = Unit(down - towardsPalm * Dot(down, towardsPalm));
   const float along = (distance * distance + upper * upper - lower * lower) / (2 * distance);
-  const XnPoint3D elbow = way * along + aside * std::sqrt(upper * upper - along * along);
-  return {elbow, way * distance - elbow};
+  const XnPoint3D elbow = towardsPalm * along + aside * std::sqrt(upper * upper - along * along);
+  return {elbow, towardsPalm * distance - elbow};
 }
 
 Person::Person(float x, float z, float height) : m_fHeight(height), m_start{x, z} {}
@@ -96,7 +99,8 @@ Person& Person::Add(int frames, std::function<void(Stance&, int)> change) {
 
 Stance Person::At(int frame) const {
   frame = std::clamp(frame, 0, m_nLength);
-  const auto next = std::find_if(m_actions.begin(), m_actions.end(), [=](const Action& a) { return a.start >= frame; });
+  const auto next =
+      std::find_if(m_actions.begin(), m_actions.end(), [=](const Action& action) { return action.start >= frame; });
   if (next == m_actions.begin()) return m_start;
   const Action& action = *std::prev(next);
   Stance stance = action.from;
@@ -131,7 +135,7 @@ Person& Person::WalkTo(float x, float z) {
   const float distance = std::hypot(x - from.x, z - from.z);
   const int frames = std::max(1, static_cast<int>(std::ceil(distance / speed)));
   const float heading = std::atan2(x - from.x, from.z - z) / Degrees;
-  const float phasePerFrame = speed / (0.37f * m_fHeight) * 180 * Degrees;
+  const float phasePerFrame = speed / (StepLength * m_fHeight) * 180 * Degrees;
   Add(frames, [=](Stance& stance, int frame) {
     const float share = static_cast<float>(frame) / static_cast<float>(frames);
     stance.x += share * (x - stance.x);

@@ -11,6 +11,22 @@ namespace {
 
 constexpr float NearPlane = 1;  // mm: what reaches closer to the camera may cover the whole picture
 
+// The depth at which a ray from the origin enters a box, infinity when it misses the box.
+float DepthOfBox(XnPoint3D low, XnPoint3D high, XnPoint3D ray) {
+  float enter = NearPlane;
+  float leave = INFINITY;
+  const auto cut = [&](float from, float to, float direction) {
+    const float first = from / direction;
+    const float second = to / direction;
+    enter = std::max(enter, std::min(first, second));
+    leave = std::min(leave, std::max(first, second));
+  };
+  cut(low.X, high.X, ray.X);
+  cut(low.Y, high.Y, ray.Y);
+  cut(low.Z, high.Z, ray.Z);
+  return enter < leave ? enter : INFINITY;
+}
+
 }  // namespace
 
 RayCaster::RayCaster(const Camera& camera, std::vector<float>& nearnessPicture, std::vector<uint16_t>& labelPicture)
@@ -22,8 +38,10 @@ RayCaster::RayCaster(const Camera& camera, std::vector<float>& nearnessPicture, 
       m_position{0, camera.height, 0} {
   nearness.assign(static_cast<size_t>(width) * height, 0.0f);
   labels.assign(nearness.size(), 0);
-  const float sinePan = std::sin(camera.pan * Degrees), cosinePan = std::cos(camera.pan * Degrees);
-  const float sinePitch = std::sin(camera.pitch * Degrees), cosinePitch = std::cos(camera.pitch * Degrees);
+  const float sinePan = std::sin(camera.pan * Degrees);
+  const float cosinePan = std::cos(camera.pan * Degrees);
+  const float sinePitch = std::sin(camera.pitch * Degrees);
+  const float cosinePitch = std::cos(camera.pitch * Degrees);
   m_right = {cosinePan, 0, -sinePan};
   m_up = {sinePan * sinePitch, cosinePitch, cosinePan * sinePitch};
   m_ahead = {sinePan * cosinePitch, -sinePitch, cosinePan * cosinePitch};
@@ -53,26 +71,14 @@ void RayCaster::DrawBox(const Box& box) {
   const XnPoint3D low = XnPoint3D{box.x - box.width / 2, box.bottom, box.z - box.depth / 2} - m_position;
   const XnPoint3D high = low + XnPoint3D{box.width, box.height, box.depth};
   Area area;
-  for (int corner = 0; corner < 8; ++corner) {
-    const XnPoint3D c = {corner & 1 ? low.X : high.X, corner & 2 ? low.Y : high.Y, corner & 4 ? low.Z : high.Z};
-    area.Add(AreaOf(Rotated(c), 0));
+  for (int i = 0; i < 8; ++i) {
+    const XnPoint3D corner = {i & 1 ? low.X : high.X, i & 2 ? low.Y : high.Y, i & 4 ? low.Z : high.Z};
+    area.Add(AreaOf(Rotated(corner), 0));
   }
   for (int y = area.top; y < area.bottom; ++y) {
     const XnPoint3D start = m_ahead + m_up * Row(y);
-    for (int x = area.left; x < area.right; ++x) {
-      const XnPoint3D ray = start + m_right * Column(x);
-      float enter = NearPlane;
-      float leave = INFINITY;
-      auto cut = [&](float from, float to, float direction) {
-        const float a = from / direction, b = to / direction;
-        enter = std::max(enter, std::min(a, b));
-        leave = std::min(leave, std::max(a, b));
-      };
-      cut(low.X, high.X, ray.X);
-      cut(low.Y, high.Y, ray.Y);
-      cut(low.Z, high.Z, ray.Z);
-      if (enter < leave) Draw(x, y, 1 / enter, 0);
-    }
+    for (int x = area.left; x < area.right; ++x)
+      Draw(x, y, 1 / DepthOfBox(low, high, start + m_right * Column(x)), 0);
   }
 }
 
@@ -84,18 +90,17 @@ void RayCaster::DrawCapsule(const Capsule& capsule, uint16_t label) {
   DrawTube(from, to, capsule.radius, label);
 }
 
-// In both, the square of the ray's distance from the middle comes from a cross product, which stays exact far away.
-void RayCaster::DrawSphere(XnPoint3D c, float radius, uint16_t label) {
-  const Area area = AreaOf(c, radius);
+// Spheres and tubes take the ray's distance from their middle from a cross product, which stays exact far away.
+void RayCaster::DrawSphere(XnPoint3D center, float radius, uint16_t label) {
+  const Area area = AreaOf(center, radius);
   for (int y = area.top; y < area.bottom; ++y) {
-    const float v = Row(y);
+    const float slope = Row(y);
     for (int x = area.left; x < area.right; ++x) {
-      const float u = Column(x);
-      const XnPoint3D ray = {u, v, 1};
-      const XnPoint3D miss = Cross(ray, c);
+      const XnPoint3D ray = {Column(x), slope, 1};
+      const XnPoint3D miss = Cross(ray, center);
       const float square = Dot(ray, ray);
       const float inside = radius * radius * square - Dot(miss, miss);
-      if (inside > 0) Draw(x, y, square / (Dot(ray, c) - std::sqrt(inside)), label);
+      if (inside > 0) Draw(x, y, square / (Dot(ray, center) - std::sqrt(inside)), label);
     }
   }
 }
@@ -108,9 +113,9 @@ void RayCaster::DrawTube(XnPoint3D from, XnPoint3D to, float radius, uint16_t la
   const XnPoint3D side = Cross(axis, from);
   const float start = Dot(axis, from);
   for (int y = area.top; y < area.bottom; ++y) {
-    const float v = Row(y);
+    const float slope = Row(y);
     for (int x = area.left; x < area.right; ++x) {
-      const XnPoint3D ray = {Column(x), v, 1};
+      const XnPoint3D ray = {Column(x), slope, 1};
       const float along = Dot(axis, ray);
       const float square = Dot(ray, ray) - along * along;
       const float miss = Dot(side, ray);
@@ -138,18 +143,18 @@ void RayCaster::Area::Add(const Area& other) {
 }
 
 // The pixels that can show a ball; all of them when it reaches behind the camera.
-RayCaster::Area RayCaster::AreaOf(XnPoint3D c, float radius) const {
-  const float front = c.Z - radius;
-  const float back = c.Z + radius;
+RayCaster::Area RayCaster::AreaOf(XnPoint3D center, float radius) const {
+  const float front = center.Z - radius;
+  const float back = center.Z + radius;
   if (front < NearPlane) return {0, width, 0, height};
   // Of the cube around the ball, the front is seen farther from the middle of the picture than the back.
-  auto low = [&](float v) { return v / (v < 0 ? front : back) / pixelSize; };
-  auto high = [&](float v) { return v / (v > 0 ? front : back) / pixelSize; };
-  auto pixel = [](int middle, float offset, int limit) {
+  const auto low = [&](float offset) { return offset / (offset < 0 ? front : back) / pixelSize; };
+  const auto high = [&](float offset) { return offset / (offset > 0 ? front : back) / pixelSize; };
+  const auto pixel = [](int middle, float offset, int limit) {
     return std::clamp(middle + static_cast<int>(std::floor(offset)), 0, limit);
   };
-  return {pixel(width / 2, low(c.X - radius), width), pixel(width / 2, high(c.X + radius) + 1, width),
-          pixel(height / 2, -high(c.Y + radius), height), pixel(height / 2, 1 - low(c.Y - radius), height)};
+  return {pixel(width / 2, low(center.X - radius), width), pixel(width / 2, high(center.X + radius) + 1, width),
+          pixel(height / 2, -high(center.Y + radius), height), pixel(height / 2, 1 - low(center.Y - radius), height)};
 }
 
 }  // namespace Simulation

@@ -8,7 +8,8 @@
 
 namespace Simulation {
 
-// Draws surfaces into a picture, nearest first. It holds 1 / depth: for a plane that is linear in row and column.
+// Draws surfaces into a picture, in any order: the nearest one is seen. It holds 1 / depth: for a plane that is linear
+// in row and column.
 class RayCaster {
 public:
   // Makes both pictures as large as the camera's and empty.
@@ -28,9 +29,13 @@ public:
   std::vector<uint16_t>& labels;
 
 private:
+  // A part of the picture; right and bottom are outside.
   struct Area {
     void Add(const Area& other);
-    int left = INT_MAX, right = 0, top = INT_MAX, bottom = 0;  // right and bottom are outside
+    int left = INT_MAX;
+    int right = 0;
+    int top = INT_MAX;
+    int bottom = 0;
   };
   Area AreaOf(XnPoint3D center, float radius) const;
   void DrawSphere(XnPoint3D center, float radius, uint16_t label);
@@ -40,7 +45,10 @@ private:
   float Row(int y) const { return static_cast<float>(height / 2 - y) * pixelSize; }
 
   XnPoint3D m_position;
-  XnPoint3D m_right, m_up, m_ahead;  // of the camera, in the room
+  // The camera's axes in the room.
+  XnPoint3D m_right;
+  XnPoint3D m_up;
+  XnPoint3D m_ahead;
 };
 
 }  // namespace Simulation

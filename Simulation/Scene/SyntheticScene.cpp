@@ -29,15 +29,26 @@ void Mirror(Frame& frame) {
   frame.floor.ptPoint.X = -frame.floor.ptPoint.X;
 }
 
+void DrawRoom(const Room& room, RayCaster& picture) {
+  picture.DrawWall({0, -1, 0}, {0, 0, 0});
+  picture.DrawWall({0, 0, 1}, {0, 0, room.back});
+  picture.DrawWall({-1, 0, 0}, {room.left, 0, 0});
+  picture.DrawWall({1, 0, 0}, {room.right, 0, 0});
+}
+
+void DrawBody(const Body& body, uint16_t label, RayCaster& picture, PersonTruth& truth) {
+  for (const Capsule& capsule : body.shape)
+    picture.DrawCapsule(capsule, label);
+  std::ranges::transform(body.joints, truth.joints.begin(),
+                         [&](const XnPoint3D& joint) { return picture.ToCamera(joint); });
+}
+
 }  // namespace
 
 const Frame& Scene::Render(int number) {
   Frame& frame = m_frame;
   RayCaster picture(camera, m_nearness, frame.labels);
-  picture.DrawWall({0, -1, 0}, {0, 0, 0});
-  picture.DrawWall({0, 0, 1}, {0, 0, room.back});
-  picture.DrawWall({-1, 0, 0}, {room.left, 0, 0});
-  picture.DrawWall({1, 0, 0}, {room.right, 0, 0});
+  DrawRoom(room, picture);
   for (const Box& box : boxes)
     picture.DrawBox(box);
 
@@ -50,10 +61,7 @@ const Frame& Scene::Render(int number) {
   for (size_t i = 0; i < people.size(); ++i) {
     if (number < people[i].appears || number >= people[i].vanishes) continue;
     const Body body(people[i], people[i].At(number));
-    for (const Capsule& capsule : body.shape)
-      picture.DrawCapsule(capsule, static_cast<uint16_t>(i + 1));
-    std::transform(body.joints.begin(), body.joints.end(), frame.people[i].joints.begin(),
-                   [&](const XnPoint3D& joint) { return picture.ToCamera(joint); });
+    DrawBody(body, static_cast<uint16_t>(i + 1), picture, frame.people[i]);
   }
 
   Sense(picture, sensor, frame);

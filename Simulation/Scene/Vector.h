@@ -6,7 +6,7 @@
 
 namespace Simulation {
 
-constexpr float Degrees = 3.14159265f / 180;
+constexpr float Degrees = 3.14159265f / 180;  // radians
 
 constexpr XnPoint3D operator+(XnPoint3D a, XnPoint3D b) {
   return {a.X + b.X, a.Y + b.Y, a.Z + b.Z};
