@@ -20,6 +20,8 @@ constexpr float WarpedHeightMm = 1900;
 constexpr float MaxLostSoleMm = 80;
 constexpr float MaxJointOffsetMm = 2040;  // what 16 bits hold in Q4
 constexpr float DisplacementStepMm = 50;
+constexpr int MaxDisplacementSteps = 15;  // what 4 bits hold
+constexpr float JointShift = 0.01f;       // of the height
 
 // A frame as the scene analysis would hand it on: without the soles, which it takes for floor.
 class SegmentedFigure {
@@ -59,7 +61,7 @@ private:
 PerSlot<XnPoint3D> JointsToLearn(const PersonTruth& person, float height) {
   const auto at = [&](XnSkeletonJoint joint) { return person.joints[joint]; };
   const auto moved = [&](XnSkeletonJoint joint, XnSkeletonJoint from, XnSkeletonJoint to) {
-    return at(joint) + Normalize3(at(to) - at(from)) * (0.01f * height);
+    return at(joint) + Normalize3(at(to) - at(from)) * (JointShift * height);
   };
   PerSlot<XnPoint3D> joints{};
   joints[LbsSlot::Head] = at(XN_SKEL_HEAD);
@@ -78,7 +80,7 @@ PerSlot<XnPoint3D> JointsToLearn(const PersonTruth& person, float height) {
   return joints;
 }
 
-// False when one does not fit the file.
+// To the height and place that the search compares at. False when a joint does not fit the file.
 bool WarpJoints(const LbsWarp& warp, PerSlot<XnPoint3D>& joints) {
   for (const int slot : LbsSlot::Voted) {
     joints[slot] = warp.ToWarped(joints[slot]);
@@ -106,7 +108,8 @@ public:
   }
 
   EntryTree File() const {
-    constexpr int Length = LbsDescriptorLength, Slots = LbsSlot::Count;
+    constexpr int Length = LbsDescriptorLength;
+    constexpr int Slots = LbsSlot::Count;
     const auto examples = static_cast<int32_t>(m_figures.size());
     EntryTree file;
     file.SetArray("desc", m_descriptors, {Length, examples});
@@ -136,7 +139,7 @@ private:
     if (isEven) m_displacements.resize(m_displacements.size() + LbsSlot::Count);
     const std::span<uint8_t> row = std::span(m_displacements).last(LbsSlot::Count);
     for (const int slot : LbsSlot::Voted) {
-      const int steps = std::min(Truncate(Distance3(patch, joints[slot]) / DisplacementStepMm), 15);
+      const int steps = std::min(Truncate(Distance3(patch, joints[slot]) / DisplacementStepMm), MaxDisplacementSteps);
       row[slot] |= static_cast<uint8_t>(isEven ? steps << 4 : steps);
     }
   }

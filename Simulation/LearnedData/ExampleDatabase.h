@@ -5,7 +5,7 @@
 
 namespace Simulation {
 
-// Those of the synthetic camera, which sees the figures.
+// The tables of the synthetic camera, which sees the figures.
 ShiftTables DeviceShiftTables();
 
 // The learned search's database: patches of so many random figures, found and described by the search's own code.

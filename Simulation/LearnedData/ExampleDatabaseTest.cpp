@@ -40,9 +40,9 @@ TEST(ExampleDatabaseTest, EachKindOfEntryHasItsUsualSize) {
       {"inner depths", mean(36, 12), 65},
       {"middle depths", mean(48, 12), 82},
       {"outer depths", mean(60, 12), 86},
-      {"distance to the centre", mean(72, 1), 76},
-      {"direction to the centre", mean(73, 1), 120},
-      {"depth of the centre", mean(74, 1), 162},
+      {"distance to the center", mean(72, 1), 76},
+      {"direction to the center", mean(73, 1), 120},
+      {"depth of the center", mean(74, 1), 162},
       {"place across", mean(76, 1), 125},
   };
   for (const auto& entry : kinds)

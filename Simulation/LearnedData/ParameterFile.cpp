@@ -10,7 +10,9 @@ namespace {
 
 constexpr int Sectors = PatchDescriptor::BinsPerRing;
 constexpr uint8_t NoBin = DescriptorParameters::BinCount - 1;
-constexpr double InnerRingRadius = 0.31, MiddleRingRadius = 0.65;  // of the window's; the outer ring has the corners
+// As shares of the window's radius; the outer ring has the corners.
+constexpr double InnerRingRadius = 0.31;
+constexpr double MiddleRingRadius = 0.65;
 
 // A pixel belongs to its sector and the next: one of the two counts edges, the other takes their orientation.
 std::array<uint8_t, 4> BinsAt(int x, int y, int radius) {
@@ -85,7 +87,7 @@ void SetVoting(EntryTree& file) {
   file.SetScalar<int32_t>("parent_location_min_weight_c", 256);
 }
 
-// The format has them.
+// The format has these entries, and nobody reads them.
 void SetUnread(EntryTree& file) {
   file.SetArray<uint16_t>("depth_var_LUT", {0});
   file.SetScalar<float>("depth_var_far_value", 0);

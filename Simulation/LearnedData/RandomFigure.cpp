@@ -9,12 +9,12 @@ namespace {
 enum class ArmKind { Hanging, Sideways, Free };
 enum class LegKind { Standing, Stride, Lifted, Bent };
 
-// Hanging, then swung forwards.
+// The direction of a limb that hangs, and is then swung forwards.
 XnPoint3D Swing(float outwards, float angle) {
   return {outwards, -std::cos(angle * Degrees), std::sin(angle * Degrees)};
 }
 
-// Hanging, then raised to the side.
+// The direction of a limb that hangs, and is then raised to the side.
 XnPoint3D Raise(float angle, float forwards) {
   return {std::sin(angle * Degrees), -std::cos(angle * Degrees), forwards};
 }
@@ -25,17 +25,20 @@ ArmKind RandomArmKind(FigureDice& dice) {
 }
 
 Limb HangingArm(FigureDice& dice) {
-  const float outwards = dice.Uniform(0.05f, 0.45f), angle = dice.Uniform(-25, 25);
-  const float lowerOutwards = outwards + dice.Uniform(-0.15f, 0.15f), lowerAngle = angle + dice.Uniform(0, 35);
+  const float outwards = dice.Uniform(0.05f, 0.45f);
+  const float angle = dice.Uniform(-25, 25);
+  const float lowerOutwards = outwards + dice.Uniform(-0.15f, 0.15f);
+  const float lowerAngle = angle + dice.Uniform(0, 35);
   return {Swing(outwards, angle), Swing(lowerOutwards, lowerAngle)};
 }
 
 Limb SidewaysArm(FigureDice& dice) {
-  const float angle = dice.Uniform(20, 170), lowerAngle = angle + dice.Uniform(-15, 110);
+  const float angle = dice.Uniform(20, 170);
+  const float lowerAngle = angle + dice.Uniform(-15, 110);
   return {Raise(angle, dice.Uniform(-0.15f, 0.4f)), Raise(lowerAngle, dice.Uniform(-0.1f, 0.5f))};
 }
 
-// Any that is not behind the back or folded up.
+// Any arm that is not behind the back or folded up.
 Limb FreeArm(FigureDice& dice) {
   const auto isInBall = [](XnPoint3D direction) { return 0.3f < Length(direction) && Length(direction) < 1; };
   for (;;) {
@@ -57,7 +60,9 @@ std::array<Limb, 2> RandomArms(FigureDice& dice) {
 
 // The extent, from 0 to 1, is that of a stride or a bend.
 Limb RandomLeg(LegKind kind, float extent, bool leads, FigureDice& dice) {
-  float outwards = dice.Uniform(-0.03f, 0.2f), angle = dice.Uniform(-5, 10), lowerAngle = angle - dice.Uniform(0, 12);
+  float outwards = dice.Uniform(-0.03f, 0.2f);
+  float angle = dice.Uniform(-5, 10);
+  float lowerAngle = angle - dice.Uniform(0, 12);
   if (kind == LegKind::Stride) {
     angle = (leads ? 28 : -28) * extent + dice.Uniform(0, 12);
     lowerAngle = angle - dice.Uniform(0, 40);
@@ -87,8 +92,10 @@ std::array<Limb, 2> RandomLegs(FigureDice& dice) {
 }  // namespace
 
 Scene RandomFigure(FigureDice& dice) {
-  const float height = dice.Uniform(1100, 2000), girth = dice.Uniform(0.75f, 1.35f);
-  const float z = dice.Uniform(1200, 4000), x = z * dice.Uniform(-0.25f, 0.25f);
+  const float height = dice.Uniform(1100, 2000);
+  const float girth = dice.Uniform(0.75f, 1.35f);
+  const float z = dice.Uniform(1200, 4000);
+  const float x = z * dice.Uniform(-0.25f, 0.25f);
   const float heading = dice.Chance(0.7f) ? dice.Uniform(-30, 30) : dice.Uniform(-90, 90);
 
   Scene scene;

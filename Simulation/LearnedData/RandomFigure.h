@@ -6,8 +6,8 @@
 
 namespace Simulation {
 
-// The same draws with every compiler and library, which the standard's distributions do not promise. Never draw twice
-// in the arguments of one call: their order is open.
+// A random generator with the same draws with every compiler and library, which the standard's distributions do not
+// promise. Never draw twice in the arguments of one call: their order is open.
 class FigureDice {
 public:
   uint32_t Bits() { return static_cast<uint32_t>(m_generator()); }
