@@ -36,18 +36,25 @@ inline void Describe(std::ostream& out, const XnBoundingBox3D* box) {
   out << ']';
 }
 
+// Leaves a call for the test to see: "function(argument, argument)".
 template <class... Arguments>
 void Record(const char* function, Arguments... arguments) {
   std::ostringstream text;
   text << function;
   const char* separator = "(";
-  ((Describe(text << separator, arguments), separator = ", "), ...);
+  const auto describe = [&](auto argument) {
+    Describe(text << separator, argument);
+    separator = ", ";
+  };
+  (describe(arguments), ...);
   text << ')';
   ControlObjects::Instance().Record(text.str());
 }
 
+// Adds an argument to the values that a setter stores.
 inline void Append(ControlObjects::Values& values, const XnPoint3D* point) {
-  values.insert(values.end(), {point->X, point->Y, point->Z});
+  for (const XnFloat coordinate : {point->X, point->Y, point->Z})
+    values.push_back(coordinate);
 }
 inline void Append(ControlObjects::Values& values, const XnBoundingBox3D* box) {
   Append(values, &box->LeftBottomNear);
@@ -104,12 +111,14 @@ inline XnStatus StatusOf(bool isFound) {
   return isFound ? XnStatus(XN_STATUS_OK) : XnStatus(XN_STATUS_NO_MATCH);
 }
 
+// A function that creates an object; its last argument is the object's name.
 template <class... Arguments>
 XnUInt64 CreateObject(const char* function, Arguments... arguments) {
   Record(function, arguments...);
   return ControlObjects::Instance().Create(function, std::get<sizeof...(Arguments) - 1>(std::tuple(arguments...)));
 }
 
+// A function that registers a callback.
 template <class... Arguments>
 XnStatus CallObject(const char* function, XnUInt64 id, void (*callback)(Arguments...), void* context,
                     XnUInt64* handle) {
@@ -125,12 +134,13 @@ XnStatus CallObject(const char* function, XnUInt64 id, void (*callback)(Argument
   return StatusOf(isKnown);
 }
 
+// Any other function of an object.
 template <class... Arguments>
 XnStatus CallObject(const char* function, XnUInt64 id, Arguments... arguments) {
   Record(function, id, arguments...);
   ControlObjects& objects = ControlObjects::Instance();
   if (!objects.HasObject(function, id)) return XN_STATUS_NO_MATCH;
-  const std::string_view operation = std::string_view(function).substr(std::string_view(function).find('_') + 1);
+  const std::string_view operation = ControlObjects::Operation(function);
   if (operation == "Destroy") return StatusOf(objects.Destroy(id));
   ControlObjects::Values values;
   if constexpr ((IsOut<Arguments> || ...)) {

@@ -6,10 +6,6 @@
 
 namespace {
 
-std::string_view Family(std::string_view function) {
-  return function.substr(0, function.find('_'));
-}
-
 // Setters and getters of a property share its name.
 std::string_view PropertyName(std::string_view function) {
   static const std::map<std::string_view, std::string_view> others = {
@@ -18,7 +14,7 @@ std::string_view PropertyName(std::string_view function) {
       {"SetQuickRefocusArea", "QuickRefocusBox"},
       {"SetQuickRefocusAreaByLength", "QuickRefocusArea"},
   };
-  const std::string_view operation = function.substr(function.find('_') + 1);
+  const std::string_view operation = ControlObjects::Operation(function);
   if (const auto other = others.find(operation); other != others.end()) return other->second;
   return operation.starts_with("Set") || operation.starts_with("Get") ? operation.substr(3) : operation;
 }
@@ -35,6 +31,14 @@ bool IsBaseFamily(std::string_view family) {
 ControlObjects& ControlObjects::Instance() {
   static ControlObjects objects;
   return objects;
+}
+
+std::string_view ControlObjects::Family(std::string_view function) {
+  return function.substr(0, function.find('_'));
+}
+
+std::string_view ControlObjects::Operation(std::string_view function) {
+  return function.substr(function.find('_') + 1);
 }
 
 XnUInt64 ControlObjects::Create(std::string_view function, const std::string& name) {

@@ -19,7 +19,11 @@ public:
 
   static ControlObjects& Instance();
 
-  // For the library's functions, which are named "family_Operation".
+  // The library's functions are named "family_Operation".
+  static std::string_view Family(std::string_view function);
+  static std::string_view Operation(std::string_view function);
+
+  // What the functions do.
   XnUInt64 Create(std::string_view function, const std::string& name);
   bool Destroy(XnUInt64 id);
   bool HasObject(std::string_view function, XnUInt64 id);
@@ -32,15 +36,16 @@ public:
 
   void Record(const std::string& call);
 
-  // For tests. The calls that the library has received since the last time, a line for each.
+  // For tests: the calls that the library has received since the last time, a line for each.
   std::string TakeCalls();
   // Calls what was registered with the function `event`, on this thread, `times` times and with made-up values.
   // Callbacks that are unregistered meanwhile are called all the same, as one is that another thread has already begun.
   void Fire(XnUInt64 id, const std::string& event, int times);
-  // The same from inside the next call that the library receives.
+  // Does the same as Fire, but from inside the next call that the library receives.
   void FireInNextCall(XnUInt64 id, const std::string& event, int times);
 
 private:
+  // A callback and the function that registered it.
   struct Registration {
     std::string event;
     Callback call;

@@ -13,11 +13,13 @@
 //   Control  what the library's function gets for it, one argument or several
 //   End      after the call, whatever its status
 
+// What needs nothing done before or after the call.
 struct PlainArgument {
   bool Begin(JNIEnv*) { return true; }
   void End(JNIEnv*) {}
 };
 
+// A number or a switch.
 template <class JavaValue, class ControlValue>
 class Value : public PlainArgument {
 public:
@@ -32,6 +34,7 @@ using Int = Value<jint, XnInt32>;
 using Float = Value<jfloat, XnFloat>;
 using Boolean = Value<jboolean, XnBool>;
 
+// Three floats that the library takes as a point.
 class Point : public PlainArgument {
 public:
   Point(jfloat x, jfloat y, jfloat z) : m_point(xnCreatePoint3D(x, y, z)) {}
@@ -41,6 +44,7 @@ private:
   XnPoint3D m_point;
 };
 
+// Six floats that the library takes as a box, from its left, bottom and near corner to the opposite one.
 class Box : public PlainArgument {
 public:
   Box(jfloat x1, jfloat y1, jfloat z1, jfloat x2, jfloat y2, jfloat z2)
@@ -51,10 +55,12 @@ private:
   XnBoundingBox3D m_box;
 };
 
+// A parameter that the library reserves.
 struct Null : PlainArgument {
   std::tuple<void*> Control() const { return nullptr; }
 };
 
+// Where the library writes a value that the Java method does not ask for.
 class UnusedFloat : public PlainArgument {
 public:
   std::tuple<XnFloat*> Control() { return &m_fValue; }
@@ -69,6 +75,7 @@ inline bool RequireObject(JNIEnv* env, jobject object, const char* message) {
   return object != nullptr;
 }
 
+// A Java string as the library's characters, for as long as this object lives.
 class Text {
 public:
   explicit Text(jstring text) : m_pText(text) {}

@@ -26,6 +26,7 @@ JavaCallbackCookie* CreateCookie(JNIEnv* env, jobject listener, jstring method, 
 std::optional<XnUInt64> ReleaseCookie(std::uintptr_t id);
 void DestroyCookie(JNIEnv* env, std::uintptr_t id);
 
+// What a callback calls.
 struct JavaListener {
   jobject object = nullptr;  // a local reference, null when there is no such cookie
   jmethodID method = nullptr;

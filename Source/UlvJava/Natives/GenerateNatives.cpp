@@ -15,11 +15,13 @@
 
 namespace {
 
+// Of a Java method or a function of the control library.
 struct Parameter {
   std::string type;
   std::string name;
 };
 
+// A type of Java as the native interface writes it: in C++, and in the signature of a method.
 struct JavaType {
   std::string_view jni;
   std::string_view signature;

@@ -14,9 +14,9 @@ final class ControlSimulation {
   /** Calls what was registered with the library's function {@code event}, on this thread. */
   static native void fire(long object, String event, int times);
 
-  /** The same on a thread that the virtual machine does not know. */
+  /** Does the same as fire, on a thread that the virtual machine does not know. */
   static native void fireOnForeignThread(long object, String event, int times);
 
-  /** The same from inside the library's next function. */
+  /** Does the same as fire, from inside the library's next function. */
   static native void fireInNextCall(long object, String event, int times);
 }
