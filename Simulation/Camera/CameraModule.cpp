@@ -9,6 +9,7 @@ XN_EXPORT_MODULE(xn::Module)
 
 namespace {
 
+// The device that the depth node belongs to.
 class DeviceNode : public virtual xn::ModuleDevice, public PropertyNode {
 public:
   explicit DeviceNode(const XnChar* instanceName) : PropertyNode(instanceName) {
@@ -16,6 +17,7 @@ public:
   }
 };
 
+// Tells the framework of a kind of node, and makes such nodes.
 template <class Node, XnProductionNodeType Type>
 class ExportedCameraNode : public xn::ModuleExportedProductionNode {
 public:

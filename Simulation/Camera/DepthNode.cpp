@@ -20,14 +20,16 @@ constexpr XnMapOutputMode Modes[] = {
     {640, 480, FramesPerSecond}, {320, 240, FramesPerSecond}, {320, 200, FramesPerSecond}};
 constexpr XnMapOutputMode LargestRecordedMode = {1280, 1024, FramesPerSecond};
 
+// In microseconds.
 XnUInt64 TimeOf(XnUInt32 frame) {
-  return XnUInt64{frame} * 1000000 / FramesPerSecond;
+  return XnUInt64{frame} * 1'000'000 / FramesPerSecond;
 }
 
 size_t PixelCount(const XnMapOutputMode& mode) {
   return size_t{mode.nXRes} * mode.nYRes;
 }
 
+// False when the buffer has another size than the value.
 template <class T>
 bool Read(T& value, XnUInt32 size, const void* buffer) {
   if (size != sizeof value) return false;
@@ -179,14 +181,13 @@ XnUInt32 DepthNode::GetSupportedMapOutputModesCount() {
 XnStatus DepthNode::GetSupportedMapOutputModes(XnMapOutputMode modes[], XnUInt32& count) {
   if (count < std::size(Modes)) return XN_STATUS_OUTPUT_BUFFER_OVERFLOW;
   count = GetSupportedMapOutputModesCount();
-  std::copy(std::begin(Modes), std::end(Modes), modes);
+  std::ranges::copy(Modes, modes);
   return XN_STATUS_OK;
 }
 
 XnStatus DepthNode::SetMapOutputMode(const XnMapOutputMode& mode) {
-  const bool supported = std::any_of(std::begin(Modes), std::end(Modes),
-                                     [&](const XnMapOutputMode& m) { return std::memcmp(&m, &mode, sizeof m) == 0; });
-  if (!supported) return XN_STATUS_BAD_PARAM;
+  const auto isWanted = [&](const XnMapOutputMode& offered) { return std::memcmp(&offered, &mode, sizeof mode) == 0; };
+  if (std::ranges::none_of(Modes, isWanted)) return XN_STATUS_BAD_PARAM;
   ChangeMode(mode);
   return XN_STATUS_OK;
 }

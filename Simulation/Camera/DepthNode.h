@@ -72,7 +72,7 @@ private:
   using Clock = std::chrono::steady_clock;
   struct DepthFrame {
     XnUInt32 id = 0;
-    XnUInt64 timestamp = 0;
+    XnUInt64 timestamp = 0;  // microseconds
     std::vector<XnDepthPixel> pixels;
   };
 
@@ -96,7 +96,12 @@ private:
   Simulation::Scene m_scene;  // what is played
   Clock::time_point m_playedFrom;
 
-  StateEvent m_generatingChanged, m_newData, m_modeChanged, m_fieldOfViewChanged, m_mirrorChanged, m_viewPointChanged;
+  StateEvent m_generatingChanged;
+  StateEvent m_newData;
+  StateEvent m_modeChanged;
+  StateEvent m_fieldOfViewChanged;
+  StateEvent m_mirrorChanged;
+  StateEvent m_viewPointChanged;
 
   std::jthread m_ticker;  // announces the played frames, as the framework does not ask by itself
 };

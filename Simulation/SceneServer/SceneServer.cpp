@@ -4,6 +4,9 @@
 
 namespace {
 
+constexpr XnUInt32 MemorySize = 124;  // bytes, the least that a server offers
+constexpr XnUInt32 LockTimeoutMs = 1000;
+
 void Check(XnStatus status) {
   if (status != XN_STATUS_OK) throw std::runtime_error(std::string("scene server: ") + xnGetStatusString(status));
 }
@@ -11,9 +14,9 @@ void Check(XnStatus status) {
 }  // namespace
 
 SceneServer::SceneServer(const std::string& identifier) {
-  constexpr XnUInt32 Size = 124;  // the least that a server offers
   Check(xnOSCreateNamedMutex(&m_hMutex, (identifier + "-Mutex").c_str()));
-  Check(xnOSCreateSharedMemory((identifier + "-SM").c_str(), Size, XN_OS_FILE_READ | XN_OS_FILE_WRITE, &m_hMemory));
+  Check(
+      xnOSCreateSharedMemory((identifier + "-SM").c_str(), MemorySize, XN_OS_FILE_READ | XN_OS_FILE_WRITE, &m_hMemory));
   void* memory = nullptr;
   Check(xnOSSharedMemoryGetAddress(m_hMemory, &memory));
   m_pBlock = static_cast<Block*>(memory);
@@ -25,7 +28,7 @@ SceneServer::~SceneServer() {
 }
 
 void SceneServer::Lock() {
-  Check(xnOSLockMutex(m_hMutex, 1000));
+  Check(xnOSLockMutex(m_hMutex, LockTimeoutMs));
 }
 
 void SceneServer::Unlock() {
