@@ -9,17 +9,17 @@
 
 namespace {
 
-constexpr int GestureFrames = 45;
-constexpr float SameHandMm = 250;
+constexpr int GestureFrames = 45;        // for which a gesture is shown
+constexpr float SameHandMm = 250;        // a gesture this near to a followed hand was made by it
 constexpr float FloorTolerance = 0.02f;  // of the distance: depth gets coarser with it
 
 void Check(XnStatus status, const char* what) {
   if (status != XN_STATUS_OK) throw std::runtime_error(std::string(what) + ": " + xnGetStatusString(status));
 }
 
-float HeightAbove(const XnPlane3D& floor, const XnPoint3D& p) {
+float HeightAbove(const XnPlane3D& floor, const XnPoint3D& point) {
   const XnVector3D& up = floor.vNormal;
-  return (p.X - floor.ptPoint.X) * up.X + (p.Y - floor.ptPoint.Y) * up.Y + (p.Z - floor.ptPoint.Z) * up.Z;
+  return (point.X - floor.ptPoint.X) * up.X + (point.Y - floor.ptPoint.Y) * up.Y + (point.Z - floor.ptPoint.Z) * up.Z;
 }
 
 }  // namespace

@@ -15,7 +15,10 @@ using namespace std::literals;
 
 namespace {
 
-int g_terminal = -1;  // a screen's
+// What the terminal's codes call the colors of a character.
+enum Layer { Foreground = 38, Background = 48 };
+
+int g_terminal = -1;  // where the one screen writes; none without a screen
 
 void Write(std::string_view text) {
   while (!text.empty()) {
@@ -25,21 +28,21 @@ void Write(std::string_view text) {
   }
 }
 
-void Paint(std::string& out, int layer, Colour c) {
+void Paint(std::string& out, Layer layer, Color color) {
   char code[32];
-  std::snprintf(code, sizeof code, "\x1b[%d;2;%d;%d;%dm", layer, c.r, c.g, c.b);
+  std::snprintf(code, sizeof code, "\x1b[%d;2;%d;%d;%dm", layer, color.r, color.g, color.b);
   out += code;
 }
 
 float DistanceToLine(ScreenPoint point, ScreenPoint from, ScreenPoint to) {
-  const float wayX = to.x - from.x, wayY = to.y - from.y;
+  const float lineX = to.x - from.x, lineY = to.y - from.y;
   const float x = point.x - from.x, y = point.y - from.y;
-  const float squaredLength = wayX * wayX + wayY * wayY;
-  const float share = squaredLength > 0 ? std::clamp((x * wayX + y * wayY) / squaredLength, 0.0f, 1.0f) : 0;
-  return std::hypot(x - share * wayX, y - share * wayY);
+  const float squaredLength = lineX * lineX + lineY * lineY;
+  const float share = squaredLength > 0 ? std::clamp((x * lineX + y * lineY) / squaredLength, 0.0f, 1.0f) : 0;
+  return std::hypot(x - share * lineX, y - share * lineY);
 }
 
-Colour Blend(Colour below, Colour above, float share) {
+Color Blend(Color below, Color above, float share) {
   const auto blend = [=](float a, float b) { return static_cast<unsigned char>(std::lerp(a, b, share)); };
   return {blend(below.r, above.r), blend(below.g, above.g), blend(below.b, above.b)};
 }
@@ -72,8 +75,8 @@ void Screen::GiveBackTerminal() {
 }
 
 bool Screen::CanShow() {
-  const char* colours = std::getenv("COLORTERM");
-  return isatty(STDOUT_FILENO) && colours && (colours == "truecolor"sv || colours == "24bit"sv);
+  const char* colors = std::getenv("COLORTERM");
+  return isatty(STDOUT_FILENO) && colors && (colors == "truecolor"sv || colors == "24bit"sv);
 }
 
 bool Screen::Fit(int pictureWidth, int pictureHeight) {
@@ -89,14 +92,14 @@ bool Screen::Fit(int pictureWidth, int pictureHeight) {
   return m_nHeight > 0;
 }
 
-void Screen::Stroke(ScreenPoint from, ScreenPoint to, float thickness, Colour colour, float opacity) {
+void Screen::Stroke(ScreenPoint from, ScreenPoint to, float thickness, Color color, float opacity) {
   const float reach = (thickness + 1) / 2;
   const auto [left, right] = PixelsAround(from.x, to.x, reach, m_nWidth);
   const auto [top, bottom] = PixelsAround(from.y, to.y, reach, m_nHeight);
   for (int y = top; y < bottom; ++y)
     for (int x = left; x < right; ++x) {
       const float cover = reach - DistanceToLine({static_cast<float>(x), static_cast<float>(y)}, from, to);
-      if (cover > 0) At(x, y) = Blend(At(x, y), colour, std::min(cover, 1.0f) * opacity);
+      if (cover > 0) At(x, y) = Blend(At(x, y), color, std::min(cover, 1.0f) * opacity);
     }
 }
 
@@ -104,8 +107,8 @@ void Screen::Show(const std::string& facts, const std::string& hint) {
   std::string out = "\x1b[H";
   for (int y = 0; y + 1 < m_nHeight; y += 2) {
     for (int x = 0; x < m_nWidth; ++x) {
-      if (x == 0 || At(x, y) != At(x - 1, y)) Paint(out, 38, At(x, y));
-      if (x == 0 || At(x, y + 1) != At(x - 1, y + 1)) Paint(out, 48, At(x, y + 1));
+      if (x == 0 || At(x, y) != At(x - 1, y)) Paint(out, Foreground, At(x, y));
+      if (x == 0 || At(x, y + 1) != At(x - 1, y + 1)) Paint(out, Background, At(x, y + 1));
       out += "▀";
     }
     out += "\x1b[0m\r\n";

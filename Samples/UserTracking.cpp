@@ -7,6 +7,7 @@ namespace {
 
 constexpr XnConfidence MaxUncertainConfidence = 0.5f;
 
+// The joints between which a bone is drawn.
 constexpr std::pair<XnSkeletonJoint, XnSkeletonJoint> Skeleton[] = {
     {XN_SKEL_HEAD, XN_SKEL_NECK},
     {XN_SKEL_LEFT_SHOULDER, XN_SKEL_RIGHT_SHOULDER},
@@ -75,7 +76,7 @@ std::vector<XnUserID> UserTracking::UsersInView() const {
   std::vector<XnUserID> users(count);
   if (count > 0) m_node.GetUsers(users.data(), count);
   users.resize(count);
-  // Somebody who has left stays a user for some seconds, without a centre.
+  // Somebody who has left stays a user for some seconds, without a center.
   std::erase_if(users, [&](XnUserID user) {
     XnPoint3D center = {0, 0, 0};
     return m_node.GetCoM(user, center) != XN_STATUS_OK || center.Z <= 0;
@@ -95,7 +96,8 @@ std::vector<Bone> UserTracking::Bones(const xn::DepthGenerator& depth) const {
     const xn::SkeletonCapability skeleton = m_node.GetSkeletonCap();
     if (!skeleton.IsTracking(user)) continue;
     for (const auto& [first, second] : Skeleton) {
-      XnSkeletonJointPosition from{}, to{};
+      XnSkeletonJointPosition from{};
+      XnSkeletonJointPosition to{};
       skeleton.GetSkeletonJointPosition(user, first, from);
       skeleton.GetSkeletonJointPosition(user, second, to);
       XnPoint3D ends[] = {from.position, to.position};

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+// A stretch of a skeleton between two joints.
 struct Bone {
   XnPoint3D from;  // in pixels
   XnPoint3D to;

@@ -1,4 +1,4 @@
-// Shows in the terminal what the modules see: people in colour with their skeletons in white, the floor in green,
+// Shows in the terminal what the modules see: people in color with their skeletons in white, the floor in green,
 // followed hands as yellow dots.
 
 #include <algorithm>
@@ -12,11 +12,13 @@
 
 namespace {
 
-constexpr int FarthestShade = 6000;  // mm
-constexpr float UncertainOpacity = 0.35f;
-constexpr Colour Background = {120, 135, 180}, Floor = {95, 175, 145}, Skeleton = {255, 255, 255},
-                 Hand = {255, 225, 60};
-constexpr Colour People[] = {{255, 160, 60}, {50, 150, 255}, {255, 110, 150}, {150, 220, 70}, {190, 130, 255}};
+constexpr int FarthestShadeMm = 6000;      // whatever is farther away gets no darker
+constexpr float UncertainOpacity = 0.35f;  // of a bone that the tracker only supposes
+constexpr Color Background = {120, 135, 180};
+constexpr Color Floor = {95, 175, 145};
+constexpr Color Skeleton = {255, 255, 255};
+constexpr Color Hand = {255, 225, 60};
+constexpr Color People[] = {{255, 160, 60}, {50, 150, 255}, {255, 110, 150}, {150, 220, 70}, {190, 130, 255}};
 
 volatile std::sig_atomic_t g_stop = 0;
 
@@ -29,22 +31,23 @@ void Stop(int signal) {
   g_stop = 1;
 }
 
-Colour ColourAt(const SceneView& view, XnUInt32 x, XnUInt32 y) {
+Color ColorAt(const SceneView& view, XnUInt32 x, XnUInt32 y) {
   const int depth = view.Depth()(x, y);
   if (depth == 0) return {0, 0, 0};
   const int user = view.UserAt(x, y);
-  const Colour colour = user != 0 ? People[user % std::size(People)] : view.IsFloor(x, y) ? Floor : Background;
+  const Color color = user != 0 ? People[user % std::size(People)] : view.IsFloor(x, y) ? Floor : Background;
   const int fading = user != 0 ? 40 : 80;  // percent at the farthest: people stand out from the room
-  const int light = 100 - std::min(depth, FarthestShade) * fading / FarthestShade;
+  const int light = 100 - std::min(depth, FarthestShadeMm) * fading / FarthestShadeMm;
   const auto shade = [&](int part) { return static_cast<unsigned char>(part * light / 100); };
-  return {shade(colour.r), shade(colour.g), shade(colour.b)};
+  return {shade(color.r), shade(color.g), shade(color.b)};
 }
 
 void Draw(const SceneView& view, Screen& screen) {
-  const XnUInt32 width = view.Depth().XRes(), height = view.Depth().YRes();
+  const XnUInt32 width = view.Depth().XRes();
+  const XnUInt32 height = view.Depth().YRes();
   for (int y = 0; y < screen.Height(); ++y)
     for (int x = 0; x < screen.Width(); ++x)
-      screen.At(x, y) = ColourAt(view, x * width / screen.Width(), y * height / screen.Height());
+      screen.At(x, y) = ColorAt(view, x * width / screen.Width(), y * height / screen.Height());
 
   const float scale = static_cast<float>(screen.Width()) / static_cast<float>(width);
   const auto onScreen = [&](const XnPoint3D& pixel) { return ScreenPoint{pixel.X * scale, pixel.Y * scale}; };
@@ -69,10 +72,11 @@ void ShowPicture(SceneView& view) {
   }
 }
 
-// For a log, a pipe or a terminal without colours: a line a second for ten seconds, or longer on a machine that misses
+// For a log, a pipe or a terminal without colors: a line a second for ten seconds, or longer on a machine that misses
 // frames.
 void PrintFacts(SceneView& view) {
-  constexpr int Lines = 10, FramesPerLine = 30;
+  constexpr int Lines = 10;
+  constexpr int FramesPerLine = 30;
   for (int frame = 1; frame <= Lines * FramesPerLine && !g_stop; ++frame) {
     view.NextFrame();
     if (frame % FramesPerLine == 0) std::cout << view.Facts() << std::endl;
