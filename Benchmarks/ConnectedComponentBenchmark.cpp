@@ -11,8 +11,7 @@ struct LabellingFrame {
   std::vector<uint16_t> shift;
 };
 
-// People beside each other in front of a wall. The noise differs from frame to frame: on a single one, the processor
-// learns the branches by heart.
+// People beside each other in front of a wall.
 std::vector<LabellingFrame> RoomWithPeople(int resolution, int people) {
   const std::vector<uint16_t> depthToShift = Simulation::Device::DepthToShift();
   Simulation::Scene scene;
@@ -22,11 +21,12 @@ std::vector<LabellingFrame> RoomWithPeople(int resolution, int people) {
   for (int i = 0; i < people; ++i)
     scene.people.emplace_back(600.0f * static_cast<float>(i - people / 2),
                               2600.0f + 200.0f * static_cast<float>(i % 2));
-  std::vector<LabellingFrame> frames(16);
-  for (int i = 0; i < 16; ++i) {
-    frames[i].depth = scene.Render(i).depth;
-    for (const uint16_t depth : frames[i].depth)
-      frames[i].shift.push_back(depthToShift[depth]);
+  std::vector<LabellingFrame> frames;
+  for (std::vector<uint16_t>& depth : DepthFrames(scene, 0, 16)) {
+    std::vector<uint16_t> shift;
+    for (const uint16_t pixel : depth)
+      shift.push_back(depthToShift[pixel]);
+    frames.push_back({std::move(depth), std::move(shift)});
   }
   return frames;
 }
@@ -35,6 +35,8 @@ void ConnectedComponents(benchmark::State& state) {
   const auto resolution = static_cast<int>(state.range(0));
   const auto people = static_cast<int>(state.range(1));
   const bool useShift = state.range(2) != 0;
+  constexpr int MaxDepthStepMm = 50;
+  constexpr int MaxShiftStep = 2;
   const int width = ResolutionWidths[resolution];
   const int height = ResolutionHeights[resolution];
   const std::vector<LabellingFrame> frames = RoomWithPeople(resolution, people);
@@ -48,9 +50,10 @@ void ConnectedComponents(benchmark::State& state) {
     const LabellingFrame& frame = frames[++i % frames.size()];
     meter.Time([&] {
       if (useShift)
-        detector.RunDepthShift(frame.depth.data(), frame.shift.data(), labels.data(), width, height, 50, 2);
+        detector.RunDepthShift(frame.depth.data(), frame.shift.data(), labels.data(), width, height, MaxDepthStepMm,
+                               MaxShiftStep);
       else
-        detector.RunWithMask(frame.depth.data(), width, height, labelMap, 50);
+        detector.RunWithMask(frame.depth.data(), width, height, labelMap, MaxDepthStepMm);
     });
   }
   state.counters["labels"] = detector.LabelCount();

@@ -7,6 +7,8 @@ namespace {
 
 // A person who walks to and fro in front of a noisy wall.
 void BackgroundModel(benchmark::State& state) {
+  constexpr int WallMm = 4000;
+  constexpr int PersonMm = 2500;
   const int resolution = static_cast<int>(state.range(0));
   TestFarfieldScene scene(resolution);
   Farfield model;
@@ -21,11 +23,13 @@ void BackgroundModel(benchmark::State& state) {
   uint32_t noise = 1;
   for (auto _ : state) {
     const int left = std::abs(++frame % width - width / 2);
-    const Farfield::User user{{left, height / 6, 2500, left + width / 5, height - 1, 2600}};
-    scene.Fill(4000);
-    scene.Draw({user.box.minX, user.box.minY, user.box.maxX, user.box.maxY}, 2500);
-    for (uint16_t& depth : scene.Drawing())
-      depth += (noise = noise * 1664525 + 1013904223) >> 27;
+    const Farfield::User user{{left, height / 6, PersonMm, left + width / 5, height - 1, PersonMm + 100}};
+    scene.Fill(WallMm);
+    scene.Draw({user.box.minX, user.box.minY, user.box.maxX, user.box.maxY}, PersonMm);
+    for (uint16_t& depth : scene.Drawing()) {
+      noise = noise * 1664525 + 1013904223;
+      depth += noise >> 27;
+    }
     const FarfieldFrame input = scene.Next();
     meter.Time([&] {
       model.Update(input, noShadow, noLabels, {&user, 1});

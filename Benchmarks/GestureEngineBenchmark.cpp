@@ -15,9 +15,7 @@ void GestureEngine(benchmark::State& state) {
   person.Wave(Simulation::Right);
   const int start = person.Length() - 2 * WaveFrames;
   scene.people.push_back(person);
-  std::vector<std::vector<uint16_t>> frames;
-  for (int i = 0; i < WaveFrames; ++i)
-    frames.push_back(scene.Render(start + i).depth);
+  const std::vector<std::vector<uint16_t>> frames = DepthFrames(scene, start, WaveFrames);
 
   MockDepth camera;
   ZorGestureRecognizerManager engine(camera.Node(), "");

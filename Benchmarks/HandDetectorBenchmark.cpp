@@ -5,7 +5,7 @@
 
 namespace {
 
-// Somebody with both hands up, at the resolution at which hands are looked for. The noise differs from frame to frame.
+// Somebody with both hands up, at the resolution at which hands are looked for.
 void HandCandidates(benchmark::State& state) {
   constexpr int Width = 160;
   constexpr int Height = 120;
@@ -17,9 +17,7 @@ void HandCandidates(benchmark::State& state) {
   Simulation::Person person(0, 2700);
   person.Take(Simulation::Psi(), 60);
   scene.people.push_back(person);
-  std::vector<std::vector<uint16_t>> frames;
-  for (int i = 0; i < 16; ++i)
-    frames.push_back(scene.Render(30 + i).depth);
+  const std::vector<std::vector<uint16_t>> frames = DepthFrames(scene, 30, 16);
 
   MockDepth camera(Width, Height);
   const ShiftTables tables(camera.Node());

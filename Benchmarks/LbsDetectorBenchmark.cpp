@@ -8,7 +8,8 @@ namespace {
 
 // One user and frame of the built-in scene's exercises.
 void LearnedSearch(benchmark::State& state) {
-  constexpr int FirstFrame = 120, Frames = 500;
+  constexpr int FirstFrame = 120;
+  constexpr int Frames = 500;
   const int resolution = static_cast<int>(state.range(0));
   const Simulation::Scene exercises = Simulation::BuiltInScene();
   TestTrackerScene test(exercises.people[0]);

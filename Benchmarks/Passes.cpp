@@ -14,11 +14,13 @@ double Median(std::vector<double> values) {
   return *middle;
 }
 
+// Seconds.
 double MeasurePass() {
+  constexpr int Repetitions = 501;
   const std::vector<uint16_t> depth = RoomWithPerson().depth;
   const std::vector<uint16_t> depthToShift = Simulation::Device::DepthToShift();
   std::vector<uint16_t> shift(depth.size());
-  std::vector<double> seconds(501);
+  std::vector<double> seconds(Repetitions);
   for (double& pass : seconds) {
     const Stopwatch stopwatch;
     for (std::size_t i = 0; i < depth.size(); ++i)
@@ -33,6 +35,13 @@ double MeasurePass() {
 
 PassMeter::~PassMeter() {
   if (!m_seconds.empty()) m_state.counters["passes"] = Median(m_seconds) / MeasurePass();
+}
+
+std::vector<std::vector<uint16_t>> DepthFrames(Simulation::Scene& scene, int first, int count) {
+  std::vector<std::vector<uint16_t>> frames;
+  for (int i = 0; i < count; ++i)
+    frames.push_back(scene.Render(first + i).depth);
+  return frames;
 }
 
 const Simulation::Frame& RoomWithPerson() {

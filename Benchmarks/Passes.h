@@ -40,5 +40,9 @@ private:
   std::vector<double> m_seconds;
 };
 
+// Depth pixels of so many frames of a scene. With noise they differ: on a single frame, the processor learns the
+// branches by heart.
+std::vector<std::vector<uint16_t>> DepthFrames(Simulation::Scene& scene, int first, int count);
+
 // A 640x480 frame of a room with a person in it, with noise.
 const Simulation::Frame& RoomWithPerson();
