@@ -22,9 +22,8 @@ Scene RoomWith(int people) {
   return scene;
 }
 
-// The whole graph at 640x480: scene, gesture and user node. An iteration is a frame in which everybody moves his arms.
-void RunGraph(benchmark::State& state, int people, bool track) {
-  Scene scene = RoomWith(people);
+// Once all have arrived, everybody moves his arms for LoopFrames. The frame in which that begins.
+int MoveArms(Scene& scene) {
   int start = 2 * Second;
   for (const Person& person : scene.people)
     start = std::max(start, person.Length());
@@ -32,19 +31,36 @@ void RunGraph(benchmark::State& state, int people, bool track) {
   forwards.arms.fill({{0.3f, -1, 0.3f}, {0.1f, 0, 1}});
   for (Person& person : scene.people)
     person.Wait(start - person.Length()).Take(forwards, LoopFrames / 2).Take({}, LoopFrames / 2);
+  return start;
+}
 
+// Gives the first user's calibration to the others, who stand too close for the pose, and are of the same build.
+void ShareCalibration(TestUserClient& client) {
+  xn::SkeletonCapability skeleton = client.Skeleton();
+  if (skeleton.SaveCalibrationData(1, 0) != XN_STATUS_OK) return;
+  for (XnUserID user = 2; user <= MaxUser; ++user) {
+    if (skeleton.LoadCalibrationData(user, 0) != XN_STATUS_OK) continue;
+    client.Poses().StopPoseDetection(user);
+    skeleton.StartTracking(user);
+  }
+}
+
+int TrackedUserCount(TestUserClient& client) {
+  int tracked = 0;
+  for (XnUserID user = 1; user <= MaxUser; ++user)
+    tracked += client.Position(user, XN_SKEL_TORSO).fConfidence > 0;
+  return tracked;
+}
+
+// The whole graph at 640x480: scene, gesture and user node. An iteration is a frame in which everybody moves his arms.
+void RunGraph(benchmark::State& state, int people, bool track) {
+  Scene scene = RoomWith(people);
+  const int start = MoveArms(scene);
   TestCamera camera;
   TestUserClient client(camera);
   if (!track) client.onPose = [](const std::string&, XnUserID) {};
   camera.Play(scene, 0, start);
-  // The others stand too close for the pose, and are of the same build.
-  xn::SkeletonCapability skeleton = client.Skeleton();
-  if (skeleton.SaveCalibrationData(1, 0) == XN_STATUS_OK)
-    for (XnUserID user = 2; user <= MaxUser; ++user)
-      if (skeleton.LoadCalibrationData(user, 0) == XN_STATUS_OK) {
-        client.Poses().StopPoseDetection(user);
-        skeleton.StartTracking(user);
-      }
+  ShareCalibration(client);
   std::vector<Frame> frames;
   for (int i = 0; i < LoopFrames; ++i)
     frames.push_back(scene.Render(start + i));
@@ -58,10 +74,7 @@ void RunGraph(benchmark::State& state, int people, bool track) {
     camera.Feed(frame);
     meter.Time([&] { camera.context.WaitAndUpdateAll(); });
   }
-  int tracked = 0;
-  for (XnUserID user = 1; user <= MaxUser; ++user)
-    tracked += client.Position(user, XN_SKEL_TORSO).fConfidence > 0;
-  state.counters["tracked"] = tracked;
+  state.counters["tracked"] = TrackedUserCount(client);
 }
 
 void GraphWithTrackedPeople(benchmark::State& state) {
