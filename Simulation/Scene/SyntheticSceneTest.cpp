@@ -52,11 +52,11 @@ void ExpectTruthFitsThePicture(const Camera& camera) {
   const float pixelSize = PixelSize * 640 / static_cast<float>(frame.width);
   for (int person : {0, 1})
     for (int joint : {XN_SKEL_HEAD, XN_SKEL_TORSO, XN_SKEL_LEFT_HAND, XN_SKEL_RIGHT_KNEE}) {
-      const XnPoint3D p = frame.people[person].joints[joint];
-      const int x = static_cast<int>(std::lround(frame.width / 2 + p.X / p.Z / pixelSize));
-      const int y = static_cast<int>(std::lround(frame.height / 2 - p.Y / p.Z / pixelSize));
+      const XnPoint3D place = frame.people[person].joints[joint];
+      const int x = static_cast<int>(std::lround(frame.width / 2 + place.X / place.Z / pixelSize));
+      const int y = static_cast<int>(std::lround(frame.height / 2 - place.Y / place.Z / pixelSize));
       EXPECT_EQ(LabelAt(frame, x, y), person + 1) << "joint " << joint;
-      EXPECT_NEAR(DepthAt(frame, x, y), p.Z - 70, 70) << "joint " << joint;
+      EXPECT_NEAR(DepthAt(frame, x, y), place.Z - 70, 70) << "joint " << joint;
     }
   const auto& joints = frame.people[0].joints;
   EXPECT_LT(joints[XN_SKEL_LEFT_HAND].X, joints[XN_SKEL_RIGHT_HAND].X);
@@ -88,7 +88,8 @@ TEST(SyntheticSceneTest, LightFromTheRightLeavesShadowOnTheLeft) {
   for (bool mirror : {false, true}) {
     scene.camera.mirror = mirror;
     const Frame& frame = scene.Render(0);
-    int before = 0, after = 0;
+    int before = 0;
+    int after = 0;
     for (int x = 0; x < 640; ++x)
       if (DepthAt(frame, x, 240) == 0) ++(x <= left ? before : after);
     EXPECT_NEAR(mirror ? after : before, expected, 1);
@@ -114,7 +115,8 @@ TEST(SyntheticSceneTest, PushMovesTheHandForwards) {
   Scene scene;
   scene.people = {Person(0, 2000)};
   scene.people[0].Push(Left, 200);
-  float nearest = 2000, raised = 0;
+  float nearest = 2000;
+  float raised = 0;
   for (int i = 0; i < scene.people[0].Length(); ++i) {
     const float z = scene.Render(i).people[0].joints[XN_SKEL_LEFT_HAND].Z;
     if (i == 30) raised = z;
