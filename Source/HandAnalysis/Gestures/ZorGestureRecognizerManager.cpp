@@ -213,7 +213,8 @@ void ZorGestureRecognizerManager::RunRecognizer(ZorGestureRecognizerBase& recogn
   const GestureType type = recognizer.GetGestureType();
   const GestureEventStatus previous = slot.trajectory.Progress(type).status;
   const GestureReport report = recognizer.Run(slot.trajectory, frame.frameId, slot.withForearm, m_settings.useRobust);
-  // A completed stage is told as long as it lasts, everything else once.
+  // A completed stage is told as long as it lasts, other progress once. A raised hand keeps no progress, so it is told
+  // in every frame.
   if (report.status == previous && report.status != IntermediateStageCompleted) return;
   if (!recognizer.Area().Contains(ToAreaPoint(report.position))) return;
 

@@ -10,6 +10,3 @@ ContactMatrix FindTouching(const ComponentTable& components, SceneUsers& users, 
 
 // Users who touch share their components for now; the pair's boundary divides the pixels at the end of the frame.
 void FirstTreatment(ComponentTable& components, SceneUsers& users, const ContactMatrix& contacts);
-
-// After the camera moved or the view was blocked: keeps only the users who are seen where they were.
-void HandleReset(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "SceneAnalysis/Segmentation/CameraReset.h"
 #include "SceneAnalysis/Segmentation/HoleFilling.h"
 #include "SceneAnalysis/Segmentation/LabelGluing.h"
 #include "SceneAnalysis/Segmentation/LabelPartition.h"
