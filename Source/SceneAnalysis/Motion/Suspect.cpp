@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <cmath>
 
+#include "SceneAnalysis/PersonSize.h"
+
 namespace {
 
-constexpr float MinPersonHeight = 800;  // mm
-constexpr float MinMovement = 200;      // mm, exclusive
-constexpr int DepthMargin = 100;        // mm that the box reaches nearer than what was seen
+constexpr float MinMovement = 200;  // mm, exclusive
+constexpr int DepthMargin = 100;    // mm that the box reaches nearer than what was seen
 
 }  // namespace
 

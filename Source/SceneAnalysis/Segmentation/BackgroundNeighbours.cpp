@@ -1,7 +1,7 @@
 #include "SceneAnalysis/Segmentation/BackgroundNeighbours.h"
 
 #include "SceneAnalysis/Components/ComponentMeasures.h"
-#include "SceneAnalysis/Users/BodySize.h"
+#include "SceneAnalysis/PersonSize.h"
 #include "SceneAnalysis/Users/UserExtent.h"
 
 void AddBackgroundNeighbours(ComponentTable& components, int label, ComponentList& neighbours) {

@@ -2,13 +2,8 @@
 
 #include <cstdint>
 
+#include "SceneAnalysis/PersonSize.h"
 #include "SceneAnalysis/RoomProjection.h"
-
-// What size a person has, in millimetres.
-inline constexpr int MinPersonHeight = 800;
-inline constexpr int MaxPersonHeight = 2500;
-inline constexpr int MaxBodyWidth = 800;
-inline constexpr int MaxBodyDepth = 800;
 
 // The area (mm2) of a body of this height. What has less is as thin as a pole.
 inline float MinBodyArea(int height) {
