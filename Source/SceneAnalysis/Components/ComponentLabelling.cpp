@@ -16,9 +16,6 @@ constexpr JoiningSteps FineSteps = {50, 2};
 constexpr JoiningSteps CoarseSteps = {70, 3};  // of a picture whose neighbouring pixels lie farther apart
 constexpr int CoarseWidth = 80;
 
-// The component that covers most of a user is his, though it is mostly new, when it covers more than this.
-constexpr int64_t MinBestOverlapMm2 = 10000;
-
 LabellingInputs InputsOf(const SegmentationFrame& frame) {
   LabellingInputs in;
   in.width = frame.width;
@@ -62,32 +59,6 @@ void FinishMeasures(const RoomProjection& room, Component& component) {
   component.isFg = component.fgArea * 2 > component.area;
 }
 
-// The user of whom the component covers most.
-int MostCoveredUser(const Component& component) {
-  const PerUser<int64_t>& overlap = component.userMetric1;
-  return static_cast<int>(std::max_element(overlap.begin() + 1, overlap.end()) - overlap.begin());
-}
-
-void AssignComponentsByOverlap(ComponentTable& components, SceneUsers& users) {
-  PerUser<int64_t> bestOverlap;
-  bestOverlap.fill(MinBestOverlapMm2);
-  PerUser<int> bestComponent{};
-  for (int label = 1; label <= components.Count(); ++label) {
-    const Component& component = components[label];
-    const int id = MostCoveredUser(component);
-    const int64_t overlap = component.userMetric1[id];
-    if (overlap == 0 || !users[id].alive) continue;
-    if (overlap * 3 > component.area) users.AttachComponent(users[id], label, components);
-    if (overlap > bestOverlap[id]) {
-      bestOverlap[id] = overlap;
-      bestComponent[id] = label;
-    }
-  }
-  for (SceneUser& user : users)
-    if (const int best = bestComponent[user.id]; best != 0 && components[best].userId == 0)
-      users.AttachComponent(user, best, components);
-}
-
 }  // namespace
 
 void ComponentLabelling::LabelFrame(const SegmentationFrame& frame, ProfileFile& profile) {
@@ -128,8 +99,7 @@ void ComponentLabelling::NumberLargestFirst(MapView<uint16_t> labels) {
     labels[i] = m_newLabels[labels[i]];
 }
 
-void ComponentLabelling::MeasureComponents(const SegmentationFrame& frame, ComponentTable& components,
-                                           SceneUsers& users) {
+void ComponentLabelling::MeasureComponents(const SegmentationFrame& frame, ComponentTable& components) {
   components.Reset(m_ccDetector.LabelCount() - 1);
   AccumulateComponents(frame, components);
   for (int label = 1; label <= components.Count(); ++label) {
@@ -142,7 +112,6 @@ void ComponentLabelling::MeasureComponents(const SegmentationFrame& frame, Compo
       FinishMeasures(frame.room, component);
     }
   }
-  AssignComponentsByOverlap(components, users);
 }
 
 // Adds up the pixels of every component. Until FinishMeasures all areas have fraction bits.

@@ -5,20 +5,19 @@
 
 #include "SceneAnalysis/Components/ComponentTable.h"
 #include "SceneAnalysis/Components/SegmentationFrame.h"
-#include "SceneAnalysis/Users/SceneUsers.h"
 #include "SensorUtilities/Maps/Array2D.h"
 #include "SensorUtilities/Maps/ConnectedComponentDetector.h"
 #include "SensorUtilities/Reports/ProfileFile.h"
 
-// The first steps of user segmentation: join the pixels of a frame to components, measure those that may belong to
-// people, and give each to the user who was there in the frame before.
+// The first steps of user segmentation: join the pixels of a frame to components, and measure those that may belong to
+// people.
 class ComponentLabelling {
 public:
   // Writes the frame's labels and edges. The profile gets a lap for each of the four steps.
   void LabelFrame(const SegmentationFrame& frame, ProfileFile& profile);
 
-  // Fills the table from the labels. Users get their components.
-  void MeasureComponents(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users);
+  // Fills the table from the labels.
+  void MeasureComponents(const SegmentationFrame& frame, ComponentTable& components);
 
 private:
   void JoinPixels(const SegmentationFrame& frame);

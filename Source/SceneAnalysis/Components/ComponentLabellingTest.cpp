@@ -17,7 +17,8 @@ protected:
   void Label() {
     ProfileFile profile;
     labelling.LabelFrame(scene.frame, profile);
-    labelling.MeasureComponents(scene.frame, scene.components, scene.users);
+    labelling.MeasureComponents(scene.frame, scene.components);
+    scene.users.AssignComponentsByOverlap(scene.components);
   }
   const Component& At(int x, int y) const { return scene.components[scene.frame.labels(x, y)]; }
 

@@ -21,7 +21,7 @@ protected:
     ProfileFile profile;
     ComponentLabelling labelling;
     labelling.LabelFrame(scene.frame, profile);
-    labelling.MeasureComponents(scene.frame, scene.components, scene.users);
+    labelling.MeasureComponents(scene.frame, scene.components);
     for (int label = 1; label <= scene.components.Count(); ++label)
       if (scene.components[label].isPositive) labels.push_back(label);
     measured = scene.components;

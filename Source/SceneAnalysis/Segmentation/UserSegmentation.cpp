@@ -85,7 +85,10 @@ void UserSegmentation::Update(ConstMap shadow, const MotionDetector& motion, con
 
   // Which pixels hang together, and whose they are.
   m_labelling.LabelFrame(m_frame, m_profile);
-  m_profile.Run([&] { m_labelling.MeasureComponents(m_frame, m_components, m_users); });
+  m_profile.Run([&] {
+    m_labelling.MeasureComponents(m_frame, m_components);
+    m_users.AssignComponentsByOverlap(m_components);
+  });
   ContactMatrix contacts = m_profile.Run(FindTouching, m_components, m_users, m_touchingPairs);
   m_profile.Run(FirstTreatment, m_components, m_users, contacts);
   m_profile.Run(HandleReset, m_frame, m_components, m_users);

@@ -26,6 +26,9 @@ public:
   // Gives the component to the user; false when the user's list is full, and nothing changes.
   bool AttachComponent(SceneUser& user, int label, ComponentTable& components);
 
+  // Gives each component to the user who was there in the frame before, when it covers enough of him or he of it.
+  void AssignComponentsByOverlap(ComponentTable& components);
+
   // Gives all components of one user to another; those that do not fit are nobody's.
   void MoveComponents(SceneUser& target, SceneUser& source, ComponentTable& components);
 
