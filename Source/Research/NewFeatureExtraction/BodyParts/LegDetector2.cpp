@@ -67,7 +67,7 @@ void LegDetector2::Detect(const TrackerFrame& frame, const SkeletonPose& pose, b
   if (frame.user.com.Z == 0 || frame.user.boundsPix[Level].IsEmpty()) return;
 
   const WorldPointConverter& converter = *frame.levels[Level].converter;
-  const Pixel pelvis = converter.ProjectTruncated(ComputePelvisCentre(pose.torso, frame.body));
+  const Pixel pelvis = converter.ProjectTruncated(ComputePelvisCenter(pose.torso, frame.body));
   const int bottom = frame.user.boundsPix[Level].maxY;
   const int top = std::max(0, bottom - Truncate(converter.LengthToPixels(frame.user.com.Z, BandHeightMm)));
   if (top < pelvis.y) return AddHangingLegs(frame, pose, legs);

@@ -157,7 +157,7 @@ PerSide<std::optional<LimbCandidateInfo>> LegDetector3::Detect(const TrackerFram
                                                                const JointLimitTable& hipLimits) {
   if (contours.segments.empty()) return {};
   const Pixel pelvis =
-      frame.levels[contours.resolution].converter->ProjectTruncated(ComputePelvisCentre(pose.torso, frame.body));
+      frame.levels[contours.resolution].converter->ProjectTruncated(ComputePelvisCenter(pose.torso, frame.body));
   if (!contours.labels.Contains(pelvis.x, pelvis.y)) return {};
 
   PerSide<std::optional<LimbCandidateInfo>> legs;

@@ -34,6 +34,6 @@ bool IsSameLegCandidate(const XnPoint3D& footA, const XnPoint3D& kneeA, const Xn
 int64_t PointToSegmentDistanceSqFP(const Vector3DFP& start, const Vector3DFP& end, const Vector3DFP& point);
 
 // The point half way between the hips of a torso.
-inline XnPoint3D ComputePelvisCentre(const Frame3D& torso, const BodyParameters& body) {
+inline XnPoint3D ComputePelvisCenter(const Frame3D& torso, const BodyParameters& body) {
   return torso.ToWorld({0, -body.torsoHeight / 2, 0});
 }

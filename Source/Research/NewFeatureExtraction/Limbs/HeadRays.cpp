@@ -152,7 +152,7 @@ std::optional<Ellipse2D> FitHeadEllipse(const HeadRays& rays) {
                    .minorRadius = static_cast<float>(radius * WidthPerHeight)};
 }
 
-std::optional<int> EstimateCentreDepth(ConstMap depthMap, ImagePoint oldCenter, int depth, ImagePoint newCenter,
+std::optional<int> EstimateCenterDepth(ConstMap depthMap, ImagePoint oldCenter, int depth, ImagePoint newCenter,
                                        int maxSteps, const HeadRays& rays) {
   const auto depthAt = [&](ImagePoint place) { return depthMap.ValueOrZero(Truncate(place.x), Truncate(place.y)); };
   if (depthAt(oldCenter) == 0) return std::nullopt;

@@ -36,7 +36,7 @@ std::optional<Ellipse2D> FitHeadEllipse(const HeadRays& rays);
 
 // The head's depth at a new center, from a walk that starts at the old one, of about the given depth; where that does
 // not get there, from the rays. Nothing when the head ends before it.
-std::optional<int> EstimateCentreDepth(ConstMap depthMap, ImagePoint oldCenter, int depth, ImagePoint newCenter,
+std::optional<int> EstimateCenterDepth(ConstMap depthMap, ImagePoint oldCenter, int depth, ImagePoint newCenter,
                                        int maxSteps, const HeadRays& rays);
 
 // The most rays in a row that are not ok, all around.

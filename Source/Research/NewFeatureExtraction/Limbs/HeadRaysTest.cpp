@@ -72,8 +72,8 @@ TEST(HeadRaysTest, FindTheDepthOfACenterOnTheHead) {
   for (int x = 30; x <= 50; ++x)
     picture.depth(x, 30) = static_cast<uint16_t>(FaceMm + 10 * (x - 40));
   const HeadRays rays = picture.Cast({40, 30});
-  EXPECT_EQ(EstimateCentreDepth(picture.depth, {40, 30}, FaceMm, {43.5f, 30}, 15, rays), FaceMm + 35);
-  EXPECT_EQ(EstimateCentreDepth(picture.depth, {40, 30}, FaceMm, {53, 30}, 15, rays), std::nullopt);
+  EXPECT_EQ(EstimateCenterDepth(picture.depth, {40, 30}, FaceMm, {43.5f, 30}, 15, rays), FaceMm + 35);
+  EXPECT_EQ(EstimateCenterDepth(picture.depth, {40, 30}, FaceMm, {53, 30}, 15, rays), std::nullopt);
 }
 
 }  // namespace

@@ -58,7 +58,7 @@ struct HeadSearch {
         outline->majorRadius > converter.LengthToPixels(head.depth, body.maxHeadRadius))
       return std::nullopt;
 
-    const std::optional<int> depth = EstimateCentreDepth(picture.depth, head.center, surfaceDepth, outline->center,
+    const std::optional<int> depth = EstimateCenterDepth(picture.depth, head.center, surfaceDepth, outline->center,
                                                          ToSteps(RayLengthInRadii * outline->majorRadius), rays);
     if (!depth || *depth <= 0) return std::nullopt;
     return HeadEstimate{outline->center, static_cast<float>(*depth), *outline};
