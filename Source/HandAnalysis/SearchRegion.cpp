@@ -1,7 +1,6 @@
 #include "HandAnalysis/SearchRegion.h"
 
 #include <algorithm>
-#include <cmath>
 
 SearchRegion ComputeSearchRegion(const ZoDepthMapContainer& frame, const XnPoint3D& position, float uncertainty,
                                  const XnPoint3D& lastSeen, const SearchSize& search) {

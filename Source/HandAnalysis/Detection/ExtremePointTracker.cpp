@@ -4,6 +4,7 @@
 #include <array>
 
 #include "HandAnalysis/Detection/RayMarching.h"
+#include "HandAnalysis/FrameLookup.h"
 #include "HandAnalysis/HandRays.h"
 #include "SensorUtilities/Geometry/Vector3.h"
 #include "SensorUtilities/Settings/SettingsTable.h"

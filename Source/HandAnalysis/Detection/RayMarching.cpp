@@ -4,6 +4,8 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "HandAnalysis/FrameLookup.h"
+
 namespace RayMarching {
 
 namespace {

@@ -3,8 +3,8 @@
 #include <optional>
 #include <span>
 
-#include "HandAnalysis/FrameLookup.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Geometry/Vector2.h"
 #include "SensorUtilities/Reports/Log.h"
 
 // Finds the outline of an object by walks over the image that start on it and end where its surface does. Something in

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "HandAnalysis/FrameLookup.h"
 #include "SensorUtilities/Geometry/Vector3.h"
 #include "SensorUtilities/Reports/Log.h"
 

@@ -4,8 +4,8 @@
 
 #include <optional>
 
-#include "HandAnalysis/FrameLookup.h"
 #include "HandAnalysis/ZoDepthMapContainer.h"
+#include "SensorUtilities/Geometry/Vector2.h"
 
 // The torso that a head sits on, found in the depth map alone. Positions of heads are in mm, in front of the camera.
 

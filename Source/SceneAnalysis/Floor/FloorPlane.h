@@ -2,7 +2,6 @@
 
 #include <XnTypes.h>
 
-#include <cmath>
 #include <cstdint>
 #include <optional>
 

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "SceneAnalysis/RoomProjection.h"
-#include "SensorUtilities/Maps/Array2D.h"
 #include "SensorUtilities/Maps/MapView.h"
 
 // A run of pixels of one row, with a depth edge on either side.

@@ -10,6 +10,7 @@
 #include "SceneAnalysis/Segmentation/TouchingUsers.h"
 #include "SceneAnalysis/Segmentation/UserDetection.h"
 #include "SceneAnalysis/Users/OcclusionFlags.h"
+#include "SceneAnalysis/Users/RobustCenter.h"
 #include "SceneAnalysis/Users/TouchingPairs.h"
 #include "SceneAnalysis/Users/UserUpdate.h"
 #include "SensorUtilities/Frames/SensorDataStore.h"

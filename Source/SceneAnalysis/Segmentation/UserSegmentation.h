@@ -10,9 +10,9 @@
 #include "SceneAnalysis/Floor/FloorDetector.h"
 #include "SceneAnalysis/Motion/MotionDetector.h"
 #include "SceneAnalysis/ScenePoint.h"
-#include "SceneAnalysis/Users/RobustCenter.h"
 #include "SceneAnalysis/Users/SceneUsers.h"
 #include "SceneAnalysis/Users/TouchingPair.h"
+#include "SceneAnalysis/Users/UserHistograms.h"
 #include "SensorUtilities/Frames/LabelPyramid.h"
 #include "SensorUtilities/Reports/ProfileFile.h"
 

@@ -5,7 +5,7 @@
 #include "SceneAnalysis/Components/ComponentTable.h"
 #include "SceneAnalysis/Components/SegmentationFrame.h"
 #include "SceneAnalysis/ShadowMask.h"
-#include "SceneAnalysis/Users/SceneUsers.h"
+#include "SceneAnalysis/Users/SceneUser.h"
 
 inline constexpr int OccluderGap = 100;  // mm that something in front of a user is nearer, at least
 inline constexpr int NearUser = 700;  // columns, and mm of depth, around a hidden user within which he may show again

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstddef>
 #include <new>
-#include <span>
 #include <vector>
 
 #include "SensorUtilities/Maps/Rect2D.h"

@@ -1,6 +1,5 @@
 #include "SensorUtilities/Maps/ConnectedComponentDetector.h"
 
-#include <algorithm>
 #include <bit>
 #include <cstring>
 

@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "Research/NewFeatureExtraction/Model/BodyPartCandidates.h"
-#include "Research/NewFeatureExtraction/Model/Joint.h"
 
 // A guess of a whole arm or leg for one side of one partial pose, in millimetres.
 struct LimbCandidateInfo {

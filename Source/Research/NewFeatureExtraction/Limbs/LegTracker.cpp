@@ -1,6 +1,7 @@
 #include "Research/NewFeatureExtraction/Limbs/LegTracker.h"
 
-#include <algorithm>
+#include <utility>
+
 #include <utility>
 
 #include "Research/NewFeatureExtraction/Limbs/LegEdges.h"
