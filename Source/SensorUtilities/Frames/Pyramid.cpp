@@ -6,23 +6,23 @@
 
 template <class T>
 T& Pyramid<T>::GetLevel(int resolution) {
-  if (m_nNativeLevel == NoResolution || !m_bUpToDate[m_nNativeLevel]) throw SensorError("Pyramid is not up to date.");
+  if (m_nNativeLevel == NoResolution || !m_upToDate[m_nNativeLevel]) throw SensorError("Pyramid is not up to date.");
   const int finest = m_bCanUpscale ? ResolutionCount - 1 : m_nNativeLevel;
   if (resolution > finest) throw SensorError("Can't give upscaled resolution");
 
-  if (!m_bUpToDate[resolution]) {
+  if (!m_upToDate[resolution]) {
     int from = resolution + 1;
-    while (from < ResolutionCount && !m_bUpToDate[from])
+    while (from < ResolutionCount && !m_upToDate[from])
       ++from;
     if (from < ResolutionCount) {
       DownscaleLevel(from, resolution);
     } else {
       from = resolution - 1;
-      while (!m_bUpToDate[from])
+      while (!m_upToDate[from])
         --from;
       UpscaleLevel(from, resolution);
     }
-    m_bUpToDate[resolution] = true;
+    m_upToDate[resolution] = true;
   }
   return m_levels[resolution];
 }
@@ -30,7 +30,7 @@ T& Pyramid<T>::GetLevel(int resolution) {
 template <class T>
 void Pyramid<T>::SetNativeLevel(int resolution) {
   m_nNativeLevel = resolution;
-  m_bUpToDate.fill(false);
+  m_upToDate.fill(false);
   ResetNativeLevel();
 }
 

@@ -23,10 +23,10 @@ public:
   // level of shifts or labels is all 0: EndFill() alone makes it an empty map.
   void SetNativeLevel(int resolution);
   T& BeginFill() {
-    m_bUpToDate.fill(false);
+    m_upToDate.fill(false);
     return m_levels[m_nNativeLevel];
   }
-  void EndFill() { m_bUpToDate[m_nNativeLevel] = true; }
+  void EndFill() { m_upToDate[m_nNativeLevel] = true; }
 
 protected:
   explicit Pyramid(bool canUpscale) : m_bCanUpscale(canUpscale) {}
@@ -40,7 +40,7 @@ protected:
 
   int m_nNativeLevel = NoResolution;
   std::array<T, ResolutionCount> m_levels;
-  std::array<bool, ResolutionCount> m_bUpToDate{};
+  std::array<bool, ResolutionCount> m_upToDate{};
 
 private:
   bool m_bCanUpscale;
