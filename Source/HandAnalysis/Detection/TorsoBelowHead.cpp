@@ -159,9 +159,8 @@ std::optional<TorsoPoint> CheckTorsoPoint(const ZoDepthMapContainer& frame, cons
 std::optional<int> FindRowEnd(const ZoDepthMapContainer& frame, const TorsoPoint& torso, int side) {
   constexpr float MinDistanceMm = 125.0f;
   constexpr float MinLengthMm = 100.0f;
-  constexpr float MaxLengthMm = 350.0f;
   const XnPoint3D middle = ToWorld(frame, torso.column, torso.row, frame.DepthAt(torso.column, torso.row));
-  const int maxCount = static_cast<int>(MaxLengthMm * frame.converter->PixelsPerMm(torso.depth));
+  const int maxCount = static_cast<int>(TorsoReachMm * frame.converter->PixelsPerMm(torso.depth));
   int previous = torso.depth;
   int count = 0;
   for (int x = torso.column; count < maxCount; x += side) {

@@ -9,6 +9,7 @@
 
 // The torso that a head sits on, found in the depth map alone. Positions of heads are in mm, in front of the camera.
 
+inline constexpr float TorsoReachMm = 350.0f;    // from the middle of a torso to either end of its row, at most
 inline constexpr float HeadDistanceMm = 150.0f;  // from the middle of a head to what is beside it, above it or below it
 
 // Where the torso lies, seen from the head.

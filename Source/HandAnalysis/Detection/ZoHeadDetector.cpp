@@ -95,8 +95,7 @@ bool HeadTest::HasNearbyHead(const TorsoRow& torso) const {
 
 // Moves the ends on as long as the depth stays continuous. A gap without depth is an end too.
 TorsoRow HeadTest::ExtendTorsoRow(const TorsoRow& torso) const {
-  constexpr float MaxLengthMm = 350.0f;
-  const int span = static_cast<int>(MaxLengthMm * m_converter.PixelsPerMm(torso.depth));
+  const int span = static_cast<int>(TorsoReachMm * m_converter.PixelsPerMm(torso.depth));
   const auto extend = [&](int end, int limit, int step) {
     int previous = m_frame.depth(end, torso.row);
     for (int x = end + step; (limit - x) * step >= 0; x += step) {

@@ -2,12 +2,13 @@
 
 #include <cstdlib>
 
+#include "Research/NewFeatureExtraction/Model/ImplicitSurface.h"
+
 namespace {
 
 constexpr int Reach = 2;  // pixels
 constexpr int MaxDepthStepMm = 80;
 constexpr int DroppedBits = 8;  // of every product
-constexpr int NormalBits = 12;
 
 // From what one pixel shows to what another does, in eighths of a millimetre.
 Vector3DFP Tangent(const MultiResLevel& level, Pixel from, Pixel to) {
@@ -27,7 +28,8 @@ Vector3DFP NormalAt(const MultiResLevel& level, Pixel pixel) {
     if (neighbourDepth == 0 || std::abs(neighbourDepth - depth) > MaxDepthStepMm) return {};
   }
 
-  return UnitVector(CrossAndShift(Tangent(level, left, right), Tangent(level, up, down), DroppedBits), NormalBits);
+  return UnitVector(CrossAndShift(Tangent(level, left, right), Tangent(level, up, down), DroppedBits),
+                    ImplicitSurface::NormalBits);
 }
 
 }  // namespace
