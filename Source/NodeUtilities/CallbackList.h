@@ -44,6 +44,7 @@ public:
   }
 
 private:
+  // A client's registration. One that is removed during a call stays, inactive, until the call is over.
   struct Entry {
     Callback callback;
     XnCallbackHandle handle;

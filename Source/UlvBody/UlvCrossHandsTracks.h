@@ -7,6 +7,7 @@
 // Tells from one user's hands and elbows whether he holds his forearms crossed before him, and holds them still.
 class UlvCrossHandsTracks {
 public:
+  // The joints that tell, in the order in which Update takes them.
   enum JointIndex { LeftHand, RightHand, LeftElbow, RightElbow, JointCount };
   using Joints = std::array<XnSkeletonJointPosition, JointCount>;
 
@@ -23,6 +24,7 @@ public:
 
 private:
   static constexpr XnUInt64 WindowMicroseconds = 500'000;
+  // Where a joint was during the last half second.
   struct Track : UlvTimedPointsCollector {
     Track() : UlvTimedPointsCollector(WindowMicroseconds) {}
   };

@@ -20,6 +20,7 @@ public:
   XnVector3D GetStandardDeviation() const;
 
 private:
+  // A position (mm) and when it was there (microseconds).
   struct UlvTimedPoint {
     XnPoint3D position;
     XnUInt64 time;

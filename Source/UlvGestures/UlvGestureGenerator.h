@@ -49,6 +49,7 @@ public:
   void UnregisterFromGestureReadyForNextIntermediateStage(XnCallbackHandle handle) override;
 
 private:
+  // A client's functions and cookie.
   struct GestureCallbacks {
     XnModuleGestureRecognized recognized;
     XnModuleGestureProgress progress;

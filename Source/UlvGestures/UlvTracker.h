@@ -40,6 +40,7 @@ public:
   void UnregisterFromHandTouchingFOVEdge(XnCallbackHandle handle) override;
 
 private:
+  // A client's functions and cookie.
   struct HandCallbacks {
     XnModuleHandCreate created;
     XnModuleHandUpdate updated;

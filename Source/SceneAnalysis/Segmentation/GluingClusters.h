@@ -9,6 +9,7 @@
 // Loose foreground, grouped by what stands over one another: a person whom the labelling cut into pieces is one
 // cluster.
 struct GluingClusters {
+  // Components that stand over one another, together.
   struct Cluster {
     int64_t area = 0;       // mm2
     Box3D<int> box;         // columns, rows, depth (mm)

@@ -103,6 +103,7 @@ public:
   SceneUsers users;
 
 private:
+  // An even wall, before which the foreground is what the components say.
   struct Background : Farfield {
     void Set(uint16_t wall, const Array2D<uint16_t>& labels, const ComponentTable& components) {
       m_background.Assign(Height, Width, wall);

@@ -54,6 +54,7 @@ public:
   const std::vector<uint16_t>& ShiftToDepth() const { return m_shiftToDepth; }
 
 private:
+  // What the camera sees of the room, in both units.
   struct Maps {
     Array2D<uint16_t> depth, shift;
   };

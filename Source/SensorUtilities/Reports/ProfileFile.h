@@ -41,6 +41,7 @@ public:
   }
 
 private:
+  // Ends the lap when the step has returned.
   struct LapAtEnd {
     ProfileFile& profile;
     ~LapAtEnd() { profile.Lap(); }

@@ -14,6 +14,7 @@ protected:
   ~ZoEventListener() = default;
 };
 
+// The side that notifies.
 template <class Event>
 class ZoEventGenerator {
 public:

@@ -9,6 +9,7 @@
 
 // What one frame shows of a user's arms, shoulders and head.
 struct UpperBody {
+  // From what the shoulders were measured.
   enum class Method {
     None,         // no two arms were found, and only the head's top may be known
     Arms,         // from the elbows along the upper arms

@@ -39,6 +39,7 @@ public:
   // No stage reads a finer level, and calibration and head need this one.
   static constexpr int FinestResolution = QVGA;
 
+  // What the tracker does for its user.
   enum class Mode {
     Tracking,
     Calibrating,  // also when that has ended and tracking has not been started

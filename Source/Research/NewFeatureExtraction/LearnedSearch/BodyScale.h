@@ -27,6 +27,7 @@ public:
   const PerSlot<int32_t>& ExpectedBoneLengths() const { return m_expectedBoneLengths; }
 
 private:
+  // The bones that are measured. The torso's sides, from hip to shoulder, count as two.
   enum Bone {
     ShoulderLine,
     LeftUpperArm,

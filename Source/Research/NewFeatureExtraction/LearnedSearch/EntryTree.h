@@ -73,6 +73,7 @@ public:
   }
 
 private:
+  // A number or an array, as it stands in the file.
   struct Entry {
     int32_t typeCode;
     std::vector<int32_t> dimensions;

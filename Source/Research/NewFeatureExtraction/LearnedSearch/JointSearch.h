@@ -39,6 +39,7 @@ private:
     std::optional<XnPoint3D> beforeLast;
     int lastConfidence = 0;
   };
+  // What the search knows of earlier frames.
   struct Memory {
     PerSlot<Trail> trails;
     std::optional<uint32_t> lastFrameId;

@@ -9,6 +9,7 @@
 // The head of a pose as a ball and each of its limbs as two capsules, to tell which of them a point belongs to.
 class LimbCapsules {
 public:
+  // What a capsule can stand for.
   enum class Part { None, Head, Arm, Leg };
 
   // The part that a point belongs to.
@@ -24,6 +25,7 @@ public:
   Nearest NearestPart(const XnPoint3D& point) const;
 
 private:
+  // All points within a radius of an axis. The head's axis is a point.
   struct Capsule {
     Part part = Part::None;
     int side = LeftSide;

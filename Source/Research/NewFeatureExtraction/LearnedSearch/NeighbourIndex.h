@@ -30,6 +30,7 @@ public:
   bool Search(std::span<const LbsDescriptor> descriptors, int checks, LbsNeighbours& neighbours) const;
 
 private:
+  // Hands the tree back to the library that has made it.
   struct Release {
     void operator()(void* tree) const;
   };

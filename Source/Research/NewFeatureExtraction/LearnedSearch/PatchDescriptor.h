@@ -28,6 +28,7 @@ public:
                                          const SilhouetteWarp& warp);
 
 private:
+  // An edge sample: its warped pixel and its orientation.
   struct Edge {
     int16_t x;
     int16_t y;

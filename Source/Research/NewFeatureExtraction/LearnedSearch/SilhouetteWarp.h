@@ -62,6 +62,7 @@ public:
   float MeanMagnification() const { return m_fMeanMagnification; }
 
 private:
+  // Where a pixel of the user goes, and how much larger he is there.
   struct Magnified {
     WarpedPixel pixel;  // before the shift
     float factor;

@@ -13,7 +13,7 @@ namespace {
 
 constexpr float StrictDepthMarginMm = -80;    // even what lies a little behind a new foot may hide it
 constexpr float StretchedLegFraction = 0.8f;  // a foot this far from the hip needs no free sides
-constexpr int BottomRows = 3;
+constexpr int BottomRows = 3;                 // a leg that reaches them is cut off by the picture
 constexpr float MinDistanceFromBottomMm = 300;
 
 constexpr float MaxThighStretch = 1.5f;

@@ -14,6 +14,7 @@ struct SkeletonJoint {
 // from the lengths of the bones.
 class FixedSkeleton final : public SkeletonInterface {
 public:
+  // How the arms are held at rest; the legs are straight.
   enum class RestPose { ArmsOut, ArmsDown };
 
   SkeletonJoint& operator[](Joint::Index joint) { return m_joints[joint]; }

@@ -23,6 +23,7 @@ public:
   void ResetToRestPose(const BodyParameters& body, const XnPoint3D& torsoPosition);
 
 private:
+  // How far an arm that was lost is on its path down, and back to where it is seen.
   struct ArmState {
     bool relaxed = false;  // it has sunk and is not back yet
     int blendCount = 0;    // frames of its way back

@@ -22,6 +22,7 @@ public:
 private:
   static constexpr int Window = 3;
 
+  // The joints of one frame of the past.
   struct Entry {
     uint32_t frameId = 0;
     PerJoint<XnSkeletonJointPosition> joints{};  // all but the neck

@@ -19,6 +19,7 @@ public:
   int64_t DistanceSquared(const Vector3DFP& point) const;
 
 private:
+  // One half of a limb: all points within a radius of its axis.
   struct Capsule {
     FixedPointSegment axis;
     int32_t radiusSquared = 0;

@@ -33,6 +33,7 @@ private:
     float singleScore;  // with the transition from the pose that was chosen last
   };
 
+  // What each candidate of a frame is worth, and each step to it from one of the frame before.
   struct WindowFrame {
     std::vector<float> scores;       // by slot
     std::vector<float> transitions;  // a row for each slot, a column for each slot of the frame before

@@ -8,9 +8,12 @@
 // Skeletons: for each frame a record for each user. Such recordings can only be read.
 class SKOutput : public AlgoOutput {
 public:
+  // A part of a skeleton, by two triples of numbers.
   struct Item {
     std::array<double, 3> first, second;
   };
+
+  // The skeleton of one user.
   struct Record {
     uint32_t id = 0;
     std::vector<Item> items;

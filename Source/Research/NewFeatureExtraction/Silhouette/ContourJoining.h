@@ -16,6 +16,7 @@ public:
   void Run(int edgeThreshold, EdgeChains& edges);
 
 private:
+  // Which chains are joined, one pass after the other.
   enum class Pass {
     MostlyStrong,  // so that no weak piece gets between two of the silhouette
     Open,

@@ -23,6 +23,7 @@ public:
   int ChainOf(int link) const { return m_chainOfEnd[link]; }
 
 private:
+  // The start or the end of a chain, which looks for a partner.
   struct ContourEnd {
     int pixel;
     int chain;

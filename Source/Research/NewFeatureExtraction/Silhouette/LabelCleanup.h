@@ -28,6 +28,7 @@ private:
 
   // How two components that touch in the picture lie to each other.
   enum class Relation : uint16_t { Adjacent, Occludes };
+  // How one component lies to another.
   struct Link {
     uint16_t from;
     Relation relation;

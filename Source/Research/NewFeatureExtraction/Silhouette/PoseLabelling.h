@@ -17,6 +17,7 @@ public:
   const BodyLabelMap& Labels() const { return m_labels; }
 
 private:
+  // A pixel, and what the part that has it pays for it. Who pays less gets it.
   struct Claim {
     Vector3DFP point;  // what the pixel shows, mm
     int32_t cost;      // of the part that has it; 0 when no other can take it

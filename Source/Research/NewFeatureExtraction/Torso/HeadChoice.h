@@ -4,6 +4,7 @@
 
 // The head by which the torso's fit goes.
 struct HeadChoice {
+  // How sure it is that the head is there.
   enum class Evidence { None, Uncertain, Certain };
 
   XnPoint3D center;

@@ -11,6 +11,7 @@
 
 // Keeps a point of the model within a range of distances from a joint.
 struct TorsoConstraint {
+  // Which joint holds the point.
   enum class Type { Head, Elbow };
 
   Type type = Type::Head;

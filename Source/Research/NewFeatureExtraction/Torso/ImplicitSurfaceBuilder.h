@@ -26,6 +26,7 @@ public:
   void BuildAll(TorsoModel& model);
 
 private:
+  // The steps of a build. Each of the two distance transforms takes one for every axis.
   enum Step {
     SetUp,
     Rasterise,

@@ -14,6 +14,7 @@ public:
   bool IsLimbPoint(const XnPoint3D& point, bool thin) const;
 
 private:
+  // A part of a limb, and how far from its axis points still belong to it.
   struct Bone {
     Segment3D segment;
     float reachMm;
@@ -22,6 +23,7 @@ private:
       return segment.DistanceSquaredToPoint(point) < (factor * reachMm) * (factor * reachMm);
     }
   };
+  // The limbs of one side of the body.
   struct SideBones {
     Bone upperArm, forearm, thigh, shin;
   };

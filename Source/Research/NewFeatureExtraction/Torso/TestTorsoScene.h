@@ -13,6 +13,7 @@
 // skeleton are the true ones.
 class TestTorsoScene {
 public:
+  // Who stands where: sizes and places in mm, the girth as a factor, the heading in degrees.
   struct Figure {
     float x = 0;
     float z = 2900;
