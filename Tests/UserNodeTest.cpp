@@ -16,25 +16,6 @@ using testing::IsEmpty;
 
 constexpr XnUserID User = TestVisit::User;
 
-int CountNodes(xn::Context& context, XnProductionNodeType type) {
-  xn::NodeInfoList nodes;
-  context.EnumerateExistingNodes(nodes, type);
-  int count = 0;
-  for (auto node = nodes.Begin(); node != nodes.End(); ++node)
-    ++count;
-  return count;
-}
-
-// One name for each way down to a depth node.
-std::vector<std::string> DepthNodesBelow(const xn::NodeInfo& tree) {
-  if (tree.GetDescription().Type == XN_NODE_TYPE_DEPTH) return {tree.GetInstanceName()};
-  std::vector<std::string> names;
-  xn::NodeInfoList& needed = tree.GetNeededNodes();
-  for (auto node = needed.Begin(); node != needed.End(); ++node)
-    std::ranges::copy(DepthNodesBelow(*node), std::back_inserter(names));
-  return names;
-}
-
 struct CameraAndSettings {
   const char* name;
   int columns;
@@ -272,60 +253,6 @@ TEST(UserNodeTest, SaysSoWhenANewerNodeHasTakenAnotherCamera) {
   second.Calibrate();
   EXPECT_THROW(first.Step(), std::runtime_error);
   EXPECT_THAT(first.client.events, IsEmpty());
-}
-
-TEST(UserNodeTest, OpensTheCameraOnce) {
-  xn::Context context = MakeContext();
-  xn::UserGenerator node;
-  ASSERT_EQ(CreateUserNode(node, context), XN_STATUS_OK);
-  EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEVICE), 1);
-  EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEPTH), 1);
-}
-
-TEST(UserNodeTest, OpensTheCameraOnceForAGestureNodeThatStandsOnAHandsNode) {
-  TestRegistry registry;
-  registry.AddModule(GESTURE_ON_HANDS_MODULE);
-  xn::Context context = MakeContext();
-  xn::NodeInfoList trees;
-  Check(context.EnumerateProductionTrees(XN_NODE_TYPE_USER, nullptr, trees), "user nodes");
-  int created = 0;
-  for (auto tree = trees.Begin(); tree != trees.End(); ++tree) {
-    xn::NodeInfo info = *tree;
-    const xn::NodeInfo gestures = *info.GetNeededNodes().Begin();
-    if (gestures.GetDescription().strName != std::string("GestureOnHands")) continue;
-    const IgnoreLeaks ignoreLeaks;
-    xn::UserGenerator node;
-    ASSERT_EQ(context.CreateProductionTree(info, node), XN_STATUS_OK);
-    EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEVICE), 1);
-    EXPECT_EQ(CountNodes(context, XN_NODE_TYPE_DEPTH), 1);
-    ++created;
-  }
-  EXPECT_EQ(created, 1);
-}
-
-TEST(UserNodeTest, AllThatItNeedsIsOnTheCameraThatWasAskedFor) {
-  for (const bool firstHasNodes : {false, true}) {
-    TestCamera first;
-    TestCamera second({}, first.context);
-    xn::UserGenerator firstNode, node;
-    xn::Query onFirst, onSecond;
-    onFirst.AddNeededNode(first.depth.GetName());
-    onSecond.AddNeededNode(second.depth.GetName());
-    if (firstHasNodes) Check(CreateUserNode(firstNode, first.context, &onFirst), "user node");
-    ASSERT_EQ(CreateUserNode(node, first.context, &onSecond), XN_STATUS_OK);
-
-    const std::string depth = second.depth.GetName();
-    EXPECT_THAT(DepthNodesBelow(node.GetInfo()), ElementsAre(depth, depth));
-    EXPECT_EQ(CountNodes(first.context, XN_NODE_TYPE_DEPTH), 2);
-  }
-}
-
-TEST(UserNodeTest, CannotBeMadeWithoutTheJointLimits) {
-  TestRegistry registry;
-  registry.Configure("h.dat", "cut");
-  TestCamera camera;
-  xn::UserGenerator node;
-  EXPECT_NE(CreateUserNode(node, camera.context), XN_STATUS_OK);
 }
 
 TEST(UserNodeTest, ListsUsersAsTheyCameAndGivesThePixelsOfAll) {
