@@ -137,7 +137,7 @@ struct CircleMoments {
   double weight = 0;
   double x = 0, y = 0;
   double xx = 0, xy = 0, yy = 0;
-  double xxx = 0, xxy = 0, xyy = 0, yyy = 0;
+  double x3 = 0, xxy = 0, xyy = 0, y3 = 0;
 
   void Add(double px, double py, double w) {
     weight += w;
@@ -146,10 +146,10 @@ struct CircleMoments {
     xx += w * px * px;
     xy += w * px * py;
     yy += w * py * py;
-    xxx += w * px * px * px;
+    x3 += w * px * px * px;
     xxy += w * px * px * py;
     xyy += w * px * py * py;
-    yyy += w * py * py * py;
+    y3 += w * py * py * py;
   }
 };
 
@@ -159,8 +159,8 @@ std::optional<Circle> FitCircle(const CircleMoments& m) {
   const double m11 = 2 * (m.weight * m.xx - m.x * m.x);
   const double m12 = 2 * (m.weight * m.xy - m.x * m.y);
   const double m22 = 2 * (m.weight * m.yy - m.y * m.y);
-  const double v1 = m.weight * (m.xxx + m.xyy) - (m.xx + m.yy) * m.x;
-  const double v2 = m.weight * (m.xxy + m.yyy) - (m.xx + m.yy) * m.y;
+  const double v1 = m.weight * (m.x3 + m.xyy) - (m.xx + m.yy) * m.x;
+  const double v2 = m.weight * (m.xxy + m.y3) - (m.xx + m.yy) * m.y;
   const double determinant = m11 * m22 - m12 * m12;
   if (determinant == 0) return std::nullopt;
   const bool isDegenerate = std::abs(determinant) <= SmallestDeterminant;
