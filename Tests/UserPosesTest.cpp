@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <future>
-#include <thread>
+#include <utility>
 
 #include "TestRegistry.h"
 #include "TestVisit.h"
@@ -159,37 +159,47 @@ TEST(UserPosesTest, AHandlerMayStopAGesturePoseAndStartItAgainLater) {
   EXPECT_THAT(visit.client.events, ElementsAre("new 1", "pose Wave 1", "pose Wave 1"));
 }
 
-// Both the user node's update and the gesture node's, which reports a wave, work on what these requests change.
-TEST(UserPosesTest, RequestsOnAnotherThreadWaitForTheHandlersOfAnUpdate) {
+// As one that takes a lock of the application's, while another thread makes its requests under that lock.
+TEST(UserPosesTest, AHandlerMayWaitForTheRequestsOfAnotherThread) {
   TestVisit visit(SceneWithWaver());
   xn::PoseDetectionCapability poses = visit.client.Poses();
   xn::SkeletonCapability skeleton = visit.client.Skeleton();
-  constexpr XnUserID Another = 7;
-  const std::function<void()> requests[] = {
-      [&] { poses.StartPoseDetection("CrossHandsPose", Another); }, [&] { poses.StartPoseDetection("Wave", Another); },
-      [&] { poses.StopSinglePoseDetection(Another, "CrossHandsPose"); }, [&] { poses.StopPoseDetection(Another); },
-      [&] { skeleton.ClearCalibrationData(1); }};
-  std::vector<std::future<void>> answers;
-  const auto request = [&](XnUserID user) {
-    if (user != User) return;
-    const std::size_t first = answers.size();
-    for (const auto& r : requests)
-      answers.push_back(std::async(std::launch::async, r));
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    for (std::size_t i = first; i < answers.size(); ++i)
-      EXPECT_EQ(answers[i].wait_for(std::chrono::seconds(0)), std::future_status::timeout) << i;
+  xn::GestureGenerator gestures;
+  Check(visit.camera.context.FindExistingNode(XN_NODE_TYPE_GESTURE, gestures), "gesture node");
+  std::vector<std::string> waited;
+  std::vector<std::future<void>> requests;
+  const auto waitForRequests = [&](const char* handler) {
+    requests.push_back(std::async(std::launch::async, [&] {
+      constexpr XnUserID Another = 7;
+      poses.StartPoseDetection("CrossHandsPose", Another);
+      poses.StopPoseDetection(Another);
+      skeleton.RequestCalibration(Another, TRUE);
+      skeleton.IsTracking(Another);
+      gestures.AddGesture("Wave", nullptr);
+    }));
+    EXPECT_EQ(requests.back().wait_for(std::chrono::seconds(10)), std::future_status::ready) << handler;
+    waited.push_back(handler);
   };
+  bool isAdding = false;
+  std::function<void()> onGestureChange = [&] {
+    if (std::exchange(isAdding, false)) waitForRequests("gesture change");
+  };
+  XnCallbackHandle handle = nullptr;
+  gestures.RegisterToGestureChange(
+      [](xn::ProductionNode&, void* cookie) { (*static_cast<std::function<void()>*>(cookie))(); }, &onGestureChange,
+      handle);
   visit.client.onNewUser = [&](XnUserID user) {
+    waitForRequests("new user");
+    isAdding = true;
     poses.StartPoseDetection("Wave", user);
-    request(user);
   };
   visit.client.onPose = [&](const std::string&, XnUserID user) {
     poses.StopPoseDetection(user);
-    request(user);
+    waitForRequests("pose");
   };
   visit.Play();
-  EXPECT_THAT(visit.client.events, ElementsAre("new 1", "pose Wave 1"));
-  EXPECT_EQ(answers.size(), 2 * std::size(requests));
+  EXPECT_THAT(waited, ElementsAre("new user", "gesture change", "pose"));
+  gestures.UnregisterFromGestureChange(handle);
 }
 
 TEST(UserPosesTest, AnUpdateInsideThePoseOfCrossedHandsLeavesTheSceneAlone) {

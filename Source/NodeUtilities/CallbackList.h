@@ -3,62 +3,102 @@
 #include <XnStatusCodes.h>
 #include <XnTypes.h>
 
+#include <algorithm>
+#include <condition_variable>
 #include <cstddef>
 #include <list>
 #include <mutex>
+#include <thread>
+#include <vector>
+
+#include "NodeUtilities/ModuleLock.h"
 
 // The callbacks that the clients of a node have registered: records with a "cookie" and one or more functions.
 //
 //   CallbackList<HandCallbacks> m_hands;
 //   m_hands.Call([&](const HandCallbacks& c) { c.destroy(id, time, c.cookie); });
 //
-// Callbacks may come and go while they are called, from the called functions too: a new one has its turn the next time,
-// and one that is gone is not called any more, nor is it still running in another thread.
+// Callbacks may come and go while they are called, from the called functions and from other threads: a new one has its
+// turn the next time, and one that is gone is not called any more, nor is it still running in another thread. Only one
+// that removes itself does not wait for that.
+//
+// The application runs without any lock of the module. So its state may be another one after a call.
 template <class Callback>
 class CallbackList {
 public:
   // Handles count from 1 and are never used again.
   XnCallbackHandle Add(const Callback& callback) {
     const std::lock_guard lock(m_mutex);
-    const XnCallbackHandle handle = reinterpret_cast<XnCallbackHandle>(++m_nLastHandle);
-    m_entries.push_back({callback, handle, true});
-    return handle;
+    m_entries.push_back({callback, ++m_nLastNumber, true, {}});
+    return reinterpret_cast<XnCallbackHandle>(m_nLastNumber);
   }
 
   void Remove(XnCallbackHandle handle) {
-    const std::lock_guard lock(m_mutex);
+    const auto isMeant = [&](const Entry& entry) { return entry.number == reinterpret_cast<std::size_t>(handle); };
+    std::unique_lock lock(m_mutex);
     for (Entry& entry : m_entries)
-      if (entry.handle == handle) entry.isActive = false;
+      if (isMeant(entry)) entry.isActive = false;
+    m_callEnded.wait(lock, [&] {
+      const auto entry = std::ranges::find_if(m_entries, isMeant);
+      return entry == m_entries.end() || entry->threads.empty() || entry->RunsHere();
+    });
     Purge();
   }
 
   template <class Function>
   void Call(Function function) {
-    const std::lock_guard lock(m_mutex);
-    ++m_nCalls;
-    std::size_t count = m_entries.size();
-    for (auto entry = m_entries.begin(); count > 0; ++entry, --count)
-      if (entry->isActive) function(entry->callback);
-    --m_nCalls;
+    const ModuleUnlock unlock;
+    std::unique_lock lock(m_mutex);
+    const std::size_t newest = m_nLastNumber;
+    for (auto entry = m_entries.begin(); entry != m_entries.end() && entry->number <= newest; ++entry) {
+      if (!entry->isActive) continue;
+      const Run run(*this, lock, *entry);
+      function(entry->callback);
+    }
     Purge();
   }
 
 private:
-  // A client's registration. One that is removed during a call stays, inactive, until the call is over.
+  // A client's registration. One that is removed while it runs stays, inactive, until it has ended.
   struct Entry {
     Callback callback;
-    XnCallbackHandle handle;
+    std::size_t number;
     bool isActive;
+    std::vector<std::thread::id> threads;  // that run it
+
+    bool RunsHere() const { return std::ranges::count(threads, std::this_thread::get_id()) > 0; }
+  };
+
+  // While one of these lives, a callback runs and the list is free.
+  class Run {
+  public:
+    Run(CallbackList& list, std::unique_lock<std::mutex>& lock, Entry& entry)
+        : m_list(list), m_lock(lock), m_entry(entry) {
+      m_entry.threads.push_back(std::this_thread::get_id());
+      m_lock.unlock();
+    }
+    ~Run() {
+      m_lock.lock();
+      m_entry.threads.erase(std::ranges::find(m_entry.threads, std::this_thread::get_id()));
+      m_list.m_callEnded.notify_all();
+    }
+    Run(const Run&) = delete;
+    Run& operator=(const Run&) = delete;
+
+  private:
+    CallbackList& m_list;
+    std::unique_lock<std::mutex>& m_lock;
+    Entry& m_entry;
   };
 
   void Purge() {
-    if (m_nCalls == 0) m_entries.remove_if([](const Entry& entry) { return !entry.isActive; });
+    m_entries.remove_if([](const Entry& entry) { return !entry.isActive && entry.threads.empty(); });
   }
 
-  std::recursive_mutex m_mutex;
+  std::mutex m_mutex;
+  std::condition_variable m_callEnded;
   std::list<Entry> m_entries;
-  std::size_t m_nLastHandle = 0;
-  int m_nCalls = 0;
+  std::size_t m_nLastNumber = 0;
 };
 
 // An event of a node with one function for each client, which gets these arguments and its cookie.

@@ -2,8 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <chrono>
 #include <functional>
+#include <future>
 #include <string>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -52,6 +56,22 @@ TEST_F(CallbackListTest, ChangesDuringACall) {
   };
   EXPECT_THAT(Called(), ElementsAre("a", "c"));
   EXPECT_THAT(Called(), ElementsAre("c", "d"));
+}
+
+// Whoever removes a callback then frees what its cookie points to.
+TEST_F(CallbackListTest, RemovalWaitsForACallInAnotherThread) {
+  const XnCallbackHandle a = list.Add({"a"});
+  std::promise<void> running;
+  std::atomic<bool> hasEnded = false;
+  whileA = [&] {
+    running.set_value();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    hasEnded = true;
+  };
+  const auto call = std::async(std::launch::async, [&] { Called(); });
+  running.get_future().wait();
+  list.Remove(a);
+  EXPECT_TRUE(hasEnded);
 }
 
 }  // namespace

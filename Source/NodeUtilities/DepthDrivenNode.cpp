@@ -42,6 +42,7 @@ XnBool DepthDrivenNode::IsNewDataAvailable(XnUInt64& timestamp) {
   if (!m_bGenerating) return FALSE;
   if (m_depth.IsNewDataAvailable(&timestamp)) return TRUE;
   timestamp = GetTimestamp();
+  const ModuleLock lock;
   StartOverAfterRewind(timestamp);
   // By its time alone, 0, the first frame of a recording would look old.
   return timestamp != m_nTimestamp || GetFrameID() != m_nFrameId;
@@ -49,8 +50,10 @@ XnBool DepthDrivenNode::IsNewDataAvailable(XnUInt64& timestamp) {
 
 void DepthDrivenNode::StartOverAfterRewind(XnUInt64 timestamp) {
   if (timestamp >= m_nTimestamp || m_bStartedOver) return;
+  // Whoever asks for news while another thread updates must not wait for that one's handlers.
+  const std::unique_lock frame(FrameMutex(), std::try_to_lock);
+  if (!frame || IsBusy()) return;
   RunGuarded(m_strName, [&] {
-    if (IsBusy()) return XN_STATUS_OK;
     m_bStartedOver = true;
     StartOver();
     return XN_STATUS_OK;
@@ -58,7 +61,8 @@ void DepthDrivenNode::StartOverAfterRewind(XnUInt64 timestamp) {
 }
 
 XnStatus DepthDrivenNode::UpdateData() {
-  const std::lock_guard lock(ModuleMutex());
+  const std::lock_guard frameLock(FrameMutex());
+  const ModuleLock lock;
   if (IsBusy()) return XN_STATUS_ERROR;
   const XnUInt64 timestamp = GetTimestamp();
   // Nobody has compared the times when the depth node had yet another frame waiting.

@@ -20,12 +20,14 @@ public:
   void GetDescription(XnProductionNodeDescription* description) override { *description = Node::Description; }
 
   void Destroy(xn::ModuleProductionNode* instance) override {
-    const std::lock_guard lock(ModuleMutex());
+    const std::lock_guard frameLock(FrameMutex());
+    const ModuleLock lock;
     delete dynamic_cast<Node*>(instance);
   }
 
 protected:
   static XnStatus Make(xn::ModuleProductionNode** instance, const auto&... arguments) {
+    const std::lock_guard frameLock(FrameMutex());
     return RunGuarded(Node::Name, [&] {
       *instance = new Node(arguments...);
       return XN_STATUS_OK;

@@ -73,6 +73,7 @@ XnBool UlvSceneAnalyzer::IsCapabilitySupported(const XnChar* name) {
 }
 
 XnStatus UlvSceneAnalyzer::SetIntProperty(const XnChar* name, XnUInt64 value) {
+  const ModuleLock lock;
   if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   if (name == std::string_view("UseServer")) return m_server.Switch(value != 0);
   if (name != std::string_view("InitFromSM")) return XN_STATUS_NOT_IMPLEMENTED;
@@ -124,6 +125,7 @@ ScenePoints UlvSceneAnalyzer::ToAnalysisPixels(const ScenePoints& points) const 
 }
 
 XnStatus UlvSceneAnalyzer::GetIntProperty(const XnChar* name, XnUInt64& value) const {
+  const ModuleLock lock;
   if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   // The user nodes of this module ask for it, for they work on the same analysis.
   if (name != std::string_view("SceneAnalyzer")) return XN_STATUS_NOT_IMPLEMENTED;
@@ -185,11 +187,13 @@ XnStatus UlvSceneAnalyzer::SetMapOutputMode(const XnMapOutputMode& mode) {
   const int height = static_cast<int>(mode.nYRes);
   if (ResolutionOfSize(width, height) == NoResolution) return XN_STATUS_BAD_PARAM;
   if (const XnStatus status = m_depth.SetMapOutputMode(mode); status != XN_STATUS_OK) return status;
+  const ModuleLock lock;
   m_labels.Assign(height, width, 0);
   return XN_STATUS_OK;
 }
 
 XnStatus UlvSceneAnalyzer::GetMapOutputMode(XnMapOutputMode& mode) {
+  const ModuleLock lock;
   if (const XnStatus status = m_depth.GetMapOutputMode(mode); status != XN_STATUS_OK) return status;
   mode.nXRes = static_cast<XnUInt32>(m_labels.Columns());
   mode.nYRes = static_cast<XnUInt32>(m_labels.Rows());
@@ -197,6 +201,7 @@ XnStatus UlvSceneAnalyzer::GetMapOutputMode(XnMapOutputMode& mode) {
 }
 
 XnStatus UlvSceneAnalyzer::GetFloor(XnPlane3D& plane) {
+  const ModuleLock lock;
   const FloorDetector& floor = m_pSceneAnalyzer->Floor();
   if (!floor.IsValid()) {
     plane.vNormal = {0, 0, 0};

@@ -56,11 +56,13 @@ XnStatus UlvSkeletonGenerator::GetCalibrationPose(XnChar* pose) {
 }
 
 XnBool UlvSkeletonGenerator::IsCalibrated(XnUserID user) {
+  const ModuleLock lock;
   const FeatureExtractor* tracker = m_trackers.FindUser(user);
   return tracker && tracker->IsCalibrated();
 }
 
 XnBool UlvSkeletonGenerator::IsCalibrating(XnUserID user) {
+  const ModuleLock lock;
   const FeatureExtractor* tracker = m_trackers.FindUser(user);
   return tracker && tracker->IsCalibrating();
 }
@@ -195,6 +197,11 @@ XnStatus UlvSkeletonGenerator::ClearCalibrationData(XnUInt32 slot) {
   });
 }
 
+XnBool UlvSkeletonGenerator::IsCalibrationData(XnUInt32 slot) {
+  const ModuleLock lock;
+  return m_slots.contains(slot);
+}
+
 void UlvSkeletonGenerator::EndCalibrationBeforeLoad(XnUserID user) {
   if (!IsCalibrating(user)) return;
   StopCalibration(user);
@@ -209,6 +216,7 @@ XnStatus UlvSkeletonGenerator::LoadCalibration(XnUserID user, std::string_view b
 
 // "CalibrationData_%d": as much of that user's calibration as the buffer takes.
 XnStatus UlvSkeletonGenerator::GetGeneralProperty(const XnChar* name, XnUInt32 size, void* buffer) const {
+  const ModuleLock lock;
   if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   const std::optional<XnUserID> user = UserOfCalibrationProperty(name);
   const FeatureExtractor* tracker = user ? m_trackers.FindUser(*user) : nullptr;

@@ -45,6 +45,7 @@ XnBool UlvSkeletonGenerator::IsCapabilitySupported(const XnChar* name) {
 }
 
 XnStatus UlvSkeletonGenerator::SetIntProperty(const XnChar* name, XnUInt64 value) {
+  const ModuleLock lock;
   if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   if (name == std::string_view("SkeletonFixedLength")) {
     if (m_bStartedOnce) {
@@ -66,6 +67,7 @@ XnStatus UlvSkeletonGenerator::SetIntProperty(const XnChar* name, XnUInt64 value
 }
 
 XnStatus UlvSkeletonGenerator::GetIntProperty(const XnChar* name, XnUInt64& value) const {
+  const ModuleLock lock;
   if (name == nullptr) return XN_STATUS_NULL_INPUT_PTR;
   if (name == std::string_view("SkeletonFixedLength"))
     value = ModuleOutputSettings().UseFixedLengthSkeleton;
@@ -88,12 +90,19 @@ XnUInt64 UlvSkeletonGenerator::GetTrackerType(XnUserID user) const {
 }
 
 XnStatus UlvSkeletonGenerator::StartGenerating() {
+  const ModuleLock lock;
   m_bGenerating = true;
   m_bStartedOnce = true;
   return XN_STATUS_OK;
 }
 
+XnUInt16 UlvSkeletonGenerator::GetNumberOfUsers() {
+  const ModuleLock lock;
+  return static_cast<XnUInt16>(m_users.size());
+}
+
 XnStatus UlvSkeletonGenerator::GetUsers(XnUserID* users, XnUInt16& count) {
+  const ModuleLock lock;
   count = std::min(count, GetNumberOfUsers());
   for (int i = 0; i < count; ++i)
     users[i] = m_users[i].id;
@@ -101,6 +110,7 @@ XnStatus UlvSkeletonGenerator::GetUsers(XnUserID* users, XnUInt16& count) {
 }
 
 XnStatus UlvSkeletonGenerator::GetCoM(XnUserID user, XnPoint3D& com) {
+  const ModuleLock lock;
   const FeatureExtractor* tracker = m_trackers.FindUser(user);
   if (!tracker) return XN_STATUS_ERROR;
   com = tracker->User().com;

@@ -19,12 +19,8 @@
 // The user node: lists the people of a scene node, gives each a tracker, and lets the application calibrate them and
 // read their skeletons. It knows one pose, that for calibration; the classes derived from it add the others.
 //
-// Handlers are called from inside the node's update and its requests, and may make any request themselves. So a tracker
-// is looked up anew after every event.
-//
-// One thread at a time may call a node. The getters take no lock, lest they wait for a handler that waits for a lock of
-// their caller. An application that reads users or joints on another thread must keep that apart from its update:
-// otherwise it may get values of two frames, or read the tracker of a user who is just being lost.
+// Handlers are called from inside the node's update and its requests. Meanwhile they and other threads may make any
+// request. So a tracker is looked up anew after every event.
 class UlvSkeletonGenerator : public xn::ModuleUserGenerator,
                              public DepthDrivenNode,
                              public xn::ModuleSkeletonInterface,
@@ -51,7 +47,7 @@ public:
   xn::ModulePoseDetectionInteface* GetPoseDetectionInteface() override { return this; }
 
   // Users: UlvSkeletonGenerator.cpp.
-  XnUInt16 GetNumberOfUsers() override { return static_cast<XnUInt16>(m_users.size()); }
+  XnUInt16 GetNumberOfUsers() override;
   XnStatus GetUsers(XnUserID* users, XnUInt16& count) override;
   XnStatus GetCoM(XnUserID user, XnPoint3D& com) override;
   XnStatus GetUserPixels(XnUserID user, XnSceneMetaData* labels) override;  // those of all users
@@ -85,7 +81,7 @@ public:
   XnStatus SaveCalibrationData(XnUserID user, XnUInt32 slot) override;
   XnStatus LoadCalibrationData(XnUserID user, XnUInt32 slot) override;
   XnStatus ClearCalibrationData(XnUInt32 slot) override;
-  XnBool IsCalibrationData(XnUInt32 slot) override { return m_slots.contains(slot); }
+  XnBool IsCalibrationData(XnUInt32 slot) override;
 
   // Poses: UlvSkeletonPoses.cpp.
   XnUInt32 GetNumberOfPoses() override { return static_cast<XnUInt32>(m_poseNames.size()); }

@@ -54,6 +54,7 @@ XnBool UlvSkeletonGenerator::IsProfileAvailable(XnSkeletonProfile profile) {
 }
 
 XnStatus UlvSkeletonGenerator::SetSkeletonProfile(XnSkeletonProfile profile) {
+  const ModuleLock lock;
   if (!IsProfileAvailable(profile)) return XN_STATUS_ERROR;
   for (const AvailableJoint& joint : AvailableJoints)
     m_activeJoints[joint.id] = IsInProfile(joint, profile);
@@ -62,6 +63,7 @@ XnStatus UlvSkeletonGenerator::SetSkeletonProfile(XnSkeletonProfile profile) {
 }
 
 XnStatus UlvSkeletonGenerator::SetJointActive(XnSkeletonJoint joint, XnBool state) {
+  const ModuleLock lock;
   if (!IsJointAvailable(joint)) return XN_STATUS_ERROR;
   m_activeJoints[joint] = state != FALSE;
   m_jointConfigurationEvent.Raise();
@@ -69,10 +71,12 @@ XnStatus UlvSkeletonGenerator::SetJointActive(XnSkeletonJoint joint, XnBool stat
 }
 
 XnBool UlvSkeletonGenerator::IsJointActive(XnSkeletonJoint joint) {
+  const ModuleLock lock;
   return IsJointAvailable(joint) && m_activeJoints[joint];
 }
 
 XnStatus UlvSkeletonGenerator::EnumerateActiveJoints(XnSkeletonJoint* joints, XnUInt16& count) {
+  const ModuleLock lock;
   const XnUInt16 capacity = count;
   count = 0;
   for (const AvailableJoint& joint : AvailableJoints)
@@ -82,12 +86,14 @@ XnStatus UlvSkeletonGenerator::EnumerateActiveJoints(XnSkeletonJoint* joints, Xn
 
 XnStatus UlvSkeletonGenerator::GetSkeletonJoint(XnUserID user, XnSkeletonJoint joint,
                                                 XnSkeletonJointTransformation& result) {
+  const ModuleLock lock;
   const XnStatus status = GetSkeletonJointPosition(user, joint, result.position);
   return status != XN_STATUS_OK ? status : GetSkeletonJointOrientation(user, joint, result.orientation);
 }
 
 XnStatus UlvSkeletonGenerator::GetSkeletonJointPosition(XnUserID user, XnSkeletonJoint joint,
                                                         XnSkeletonJointPosition& result) {
+  const ModuleLock lock;
   result.fConfidence = 0;
   if (!IsJointActive(joint)) return XN_STATUS_ERROR;
   if (const FeatureExtractor* tracker = m_trackers.FindUser(user))
@@ -97,6 +103,7 @@ XnStatus UlvSkeletonGenerator::GetSkeletonJointPosition(XnUserID user, XnSkeleto
 
 XnStatus UlvSkeletonGenerator::GetSkeletonJointOrientation(XnUserID user, XnSkeletonJoint joint,
                                                            XnSkeletonJointOrientation& result) {
+  const ModuleLock lock;
   if (!IsJointActive(joint)) return XN_STATUS_ERROR;
   result.fConfidence = 0;
   if (const FeatureExtractor* tracker = m_trackers.FindUser(user))
@@ -105,6 +112,7 @@ XnStatus UlvSkeletonGenerator::GetSkeletonJointOrientation(XnUserID user, XnSkel
 }
 
 XnBool UlvSkeletonGenerator::IsTracking(XnUserID user) {
+  const ModuleLock lock;
   const FeatureExtractor* tracker = m_trackers.FindUser(user);
   return tracker && tracker->IsTracking();
 }
@@ -133,6 +141,7 @@ XnStatus UlvSkeletonGenerator::StopTracking(XnUserID user) {
 }
 
 XnStatus UlvSkeletonGenerator::SetSmoothing(XnFloat factor) {
+  const ModuleLock lock;
   if (!std::isfinite(factor)) return XN_STATUS_BAD_PARAM;
   ModuleOutputSettings().smoothingEnabled = factor > 0;
   ModuleOutputSettings().smoothingFactor = std::clamp(factor, 0.0f, 1.0f);

@@ -1,7 +1,6 @@
 #include "UlvBody/UlvSkeletonSelectionPoseGenerator.h"
 
 #include <algorithm>
-#include <mutex>
 
 #include "NodeUtilities/NodeGuard.h"
 
@@ -37,6 +36,7 @@ UlvSkeletonSelectionPoseGenerator::UlvSkeletonSelectionPoseGenerator(const xn::D
 }
 
 UlvSkeletonSelectionPoseGenerator::~UlvSkeletonSelectionPoseGenerator() {
+  const ModuleUnlock unlock;  // a gesture that is just being reported waits for this module
   if (m_hGestures) m_gestures.UnregisterGestureCallbacks(m_hGestures);
 }
 
@@ -52,9 +52,8 @@ XnStatus UlvSkeletonSelectionPoseGenerator::StartPoseDetection(const XnChar* pos
       return UlvSkeletonCrossHandsPose::StartPoseDetection(pose, user);
     UlvGesturePose* gesture = FindGesturePose(pose);
     if (!gesture) return XN_STATUS_ERROR;
-    const bool isFirst = gesture->users.empty();
     gesture->users.try_emplace(user);
-    if (isFirst) m_gestures.AddGesture(pose, nullptr);
+    SwitchGesture(*gesture);
     return XN_STATUS_OK;
   });
 }
@@ -79,8 +78,25 @@ XnStatus UlvSkeletonSelectionPoseGenerator::StopSinglePoseDetection(XnUserID use
 
 bool UlvSkeletonSelectionPoseGenerator::StopWatching(UlvGesturePose& pose, XnUserID user) {
   if (pose.users.erase(user) == 0) return false;
-  if (pose.users.empty()) m_gestures.RemoveGesture(pose.name.c_str());
+  SwitchGesture(pose);
   return true;
+}
+
+// The gesture node tells its own clients, who may want something of this module. If somebody starts or stops the pose
+// meanwhile, that is made good here, so that the gesture node hears of it in the right order.
+void UlvSkeletonSelectionPoseGenerator::SwitchGesture(UlvGesturePose& pose) {
+  if (pose.isSwitching) return;
+  pose.isSwitching = true;
+  while (pose.isLookedFor == pose.users.empty()) {
+    pose.isLookedFor = !pose.isLookedFor;
+    const bool isLookedFor = pose.isLookedFor;
+    const ModuleUnlock unlock;
+    if (isLookedFor)
+      m_gestures.AddGesture(pose.name.c_str(), nullptr);
+    else
+      m_gestures.RemoveGesture(pose.name.c_str());
+  }
+  pose.isSwitching = false;
 }
 
 // The gesture node is updated before the scene node: these are the labels of the frame before.
@@ -97,7 +113,7 @@ XnUserID UlvSkeletonSelectionPoseGenerator::GetUserAtPoint(const XnPoint3D* poin
 void XN_CALLBACK_TYPE UlvSkeletonSelectionPoseGenerator::OnGestureRecognized(xn::GestureGenerator&,
                                                                              const XnChar* gesture, const XnPoint3D*,
                                                                              const XnPoint3D* end, void* cookie) {
-  const std::lock_guard lock(ModuleMutex());
+  const ModuleLock lock;
   auto& node = *static_cast<UlvSkeletonSelectionPoseGenerator*>(cookie);
   UlvGesturePose* pose = node.FindGesturePose(gesture);
   const XnUserID user = node.GetUserAtPoint(end);
@@ -109,7 +125,7 @@ void XN_CALLBACK_TYPE UlvSkeletonSelectionPoseGenerator::OnGestureRecognized(xn:
 void XN_CALLBACK_TYPE UlvSkeletonSelectionPoseGenerator::OnGestureProgress(xn::GestureGenerator&, const XnChar* gesture,
                                                                            const XnPoint3D* position, XnFloat,
                                                                            void* cookie) {
-  const std::lock_guard lock(ModuleMutex());
+  const ModuleLock lock;
   auto& node = *static_cast<UlvSkeletonSelectionPoseGenerator*>(cookie);
   const UlvGesturePose* pose = node.FindGesturePose(gesture);
   const XnUserID user = node.GetUserAtPoint(position);

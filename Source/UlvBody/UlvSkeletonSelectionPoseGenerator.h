@@ -24,6 +24,8 @@ private:
   struct UlvGesturePose {
     std::string name;
     std::map<XnUserID, std::optional<XnUInt64>> users;  // with the time of the last gesture while in the pose
+    bool isLookedFor = false;
+    bool isSwitching = false;  // between these two
   };
 
   static void XN_CALLBACK_TYPE OnGestureRecognized(xn::GestureGenerator& node, const XnChar* gesture,
@@ -34,6 +36,7 @@ private:
   void UpdatePoses() override;
   UlvGesturePose* FindGesturePose(const XnChar* name);
   bool StopWatching(UlvGesturePose& pose, XnUserID user);
+  void SwitchGesture(UlvGesturePose& pose);
   XnUserID GetUserAtPoint(const XnPoint3D* point) const;  // 0 for nobody
 
   xn::GestureGenerator m_gestures;

@@ -64,13 +64,13 @@ XnStatus UlvGestureGenerator::GetIntProperty(const XnChar* name, XnUInt64& value
 
 XnStatus UlvGestureGenerator::StartGenerating() {
   const XnStatus status = m_depth.StartGenerating();
-  if (status != XN_STATUS_OK || m_bGenerating) return status;
-  m_bGenerating = true;
+  if (status != XN_STATUS_OK || m_bGenerating.exchange(true)) return status;
   m_generationRunningEvent.Raise();
   return XN_STATUS_OK;
 }
 
 void UlvGestureGenerator::StopGenerating() {
+  const ModuleLock lock;
   if (!m_bGenerating) return;
   m_manager.Reset();
   m_bGenerating = false;
@@ -80,7 +80,7 @@ void UlvGestureGenerator::StopGenerating() {
 XnStatus UlvGestureGenerator::AddGesture(const XnChar* gesture, XnBoundingBox3D* area) {
   const std::optional<GestureType> type = FindGesture(gesture);
   if (!type) return XN_STATUS_ERROR;
-  std::unique_lock lock(m_activeGesturesMutex);
+  const ModuleLock lock;
   if (area != nullptr) {
     const XnPoint3D& min = area->LeftBottomNear;
     const XnPoint3D& max = area->RightTopFar;
@@ -90,7 +90,6 @@ XnStatus UlvGestureGenerator::AddGesture(const XnChar* gesture, XnBoundingBox3D*
     m_manager.EnableGesture(*type);
   }
   if (std::ranges::find(m_activeGestures, *type) == m_activeGestures.end()) m_activeGestures.push_back(*type);
-  lock.unlock();
   m_gestureChangeEvent.Raise();
   return XN_STATUS_OK;
 }
@@ -98,10 +97,9 @@ XnStatus UlvGestureGenerator::AddGesture(const XnChar* gesture, XnBoundingBox3D*
 XnStatus UlvGestureGenerator::RemoveGesture(const XnChar* gesture) {
   const std::optional<GestureType> type = FindGesture(gesture);
   if (!type) return XN_STATUS_ERROR;
-  std::unique_lock lock(m_activeGesturesMutex);
+  const ModuleLock lock;
   m_manager.DisableGesture(*type);
   std::erase(m_activeGestures, *type);
-  lock.unlock();
   m_gestureChangeEvent.Raise();
   return XN_STATUS_OK;
 }
@@ -111,13 +109,8 @@ XnStatus UlvGestureGenerator::GetActiveGestures(XnChar** names, XnUInt16& count)
 }
 
 XnStatus UlvGestureGenerator::GetAllActiveGestures(XnChar** names, XnUInt32 nameLength, XnUInt16& count) {
-  const std::lock_guard lock(m_activeGesturesMutex);
+  const ModuleLock lock;
   return CopyNames(m_activeGestures, names, nameLength, count);
-}
-
-bool UlvGestureGenerator::IsActive(GestureType type) {
-  const std::lock_guard lock(m_activeGesturesMutex);
-  return std::ranges::find(m_activeGestures, type) != m_activeGestures.end();
 }
 
 XnStatus UlvGestureGenerator::EnumerateGestures(XnChar** names, XnUInt16& count) {
@@ -174,7 +167,7 @@ void UlvGestureGenerator::UnregisterFromGestureReadyForNextIntermediateStage(XnC
 }
 
 void UlvGestureGenerator::OnEvent(const ZorGestureEventData& event) {
-  if (!IsActive(event.type)) return;
+  if (std::ranges::count(m_activeGestures, event.type) == 0) return;
   const char* name = NameOf(event.type);
   const XnPoint3D* position = &event.gesturePosition;
   switch (event.status) {

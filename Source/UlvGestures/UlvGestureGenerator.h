@@ -2,7 +2,6 @@
 
 #include <XnModuleCppInterface.h>
 
-#include <mutex>
 #include <vector>
 
 #include "HandAnalysis/Gestures/ZorGestureRecognizerManager.h"
@@ -57,17 +56,12 @@ private:
   };
   using StageEvent = NodeEvent<const XnChar*, const XnPoint3D*>;  // the gesture's name, and where the hand is
 
-  bool IsActive(GestureType type);
-
   void ProcessFrame(const xn::DepthMetaData& frame) override { m_manager.Update(frame); }
   void StartOver() override { m_manager.Reset(); }
   void OnEvent(const ZorGestureEventData& event) override;
 
   ZorGestureRecognizerManager m_manager;
   std::vector<GestureType> m_activeGestures;  // in the order in which they were added
-  // For that list alone. The module's mutex would not do: user nodes add gestures while they hold their own module's,
-  // for which an update of this node may be waiting.
-  std::mutex m_activeGesturesMutex;
 
   CallbackList<GestureCallbacks> m_gestureCallbacks;
   StageEvent m_intermediateStageCompletedEvent;

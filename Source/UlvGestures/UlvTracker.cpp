@@ -48,6 +48,7 @@ XnStatus UlvTracker::StartGenerating() {
 }
 
 void UlvTracker::StopGenerating() {
+  const ModuleLock lock;
   StopTrackingAll();
   m_bGenerating = false;
 }
@@ -74,16 +75,19 @@ XnStatus UlvTracker::StartTracking(const XnPoint3D& position) {
 }
 
 XnStatus UlvTracker::StopTracking(XnUserID id) {
+  const ModuleLock lock;
   m_manager.StopTracking(id);
   return XN_STATUS_OK;
 }
 
 XnStatus UlvTracker::StopTrackingAll() {
+  const ModuleLock lock;
   m_manager.StopTrackingAll();
   return XN_STATUS_OK;
 }
 
 XnStatus UlvTracker::SetSmoothing(XnFloat factor) {
+  const ModuleLock lock;
   m_smoothing.SetFactor(factor);
   return XN_STATUS_OK;
 }

@@ -13,7 +13,7 @@
 
 // The module's one holder of the current sensor frame: the depth and shift maps of the last three frames at every
 // internal resolution, and the device's conversions. Whoever needs a frame brings the store up to date first; the
-// second to do so in a frame costs nothing. Everything happens on the thread on which the framework calls the module.
+// second to do so in a frame costs nothing. The nodes see to it that one thread at a time works here.
 class SensorDataStore {
 public:
   static constexpr int RingSize = 3;
