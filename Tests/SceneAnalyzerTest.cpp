@@ -66,8 +66,11 @@ TEST(SceneAnalyzerTest, WritesDownWhatTheSettingsAskFor) {
     for (int i = 0; i < 65; ++i) {
       const Frame& frame = scene.Render(i);
       camera.Show(frame);
-      analyzer.Update();
-      if (frame.id != 61) continue;
+      if (frame.id != 61) {
+        analyzer.Update();
+        continue;
+      }
+      analyzer.UpdateAndRecord({{0, 0}});
       const ConstMap map = analyzer.Labels().GetLevel(settings.recordResolution);
       labels.Resize(map.Height(), map.Width());
       std::copy_n(map.Data(), map.Count(), labels.Data());
@@ -83,6 +86,7 @@ TEST(SceneAnalyzerTest, WritesDownWhatTheSettingsAskFor) {
   EXPECT_GT(recording.Floor()[2], 0);
   EXPECT_FALSE(recording.ReadFrame()) << "after the last frame of test mode";
 
+  EXPECT_EQ(folder.Read(".point"), "2\n61 0 0 \n");
   const std::string text = folder.Read("SENSOR.oni.bitExact");
   EXPECT_EQ(text.rfind("Frame 60\nLabels:\n0 0 ", 0), 0u);
   for (const char* part : {"\nFrame 61\nLabels:\n", "\nBg:\n", "\nFloor Normal:", "\nFloor pixels:\n", "\nCC #1\n",
