@@ -45,7 +45,7 @@ build() {
   # An installation as root leaves its manifest.
   if ! mkdir -p "$folder" 2>/dev/null ||
     [ -n "$(find "$folder" ! -writable ! -name install_manifest.txt -print -quit)" ]; then
-    echo "$PWD/build belongs to another user, at least in part. Remove it, or use a clone of your own." >&2
+    echo "$PWD/build belongs to another user, at least in part. Remove it as root, or use a clone of your own." >&2
     return 1
   fi
   # CMake refuses to go on with the build of a clone that has moved.
