@@ -13,11 +13,11 @@ using namespace Simulation;
 using Measures = LbsValidationMeasures;
 
 // In mid-stride, with his hands before him: nothing flat.
-Person Walker() {
+Person Walker(float distanceMm, float heightMm) {
   Pose pose;
   pose.arms[Left] = pose.arms[Right] = {{0.3f, -1, 0.3f}, {0.2f, -0.3f, 1}};
   pose.legs = {Limb{{0.1f, -1, 0.35f}, {0, -1, 0.2f}}, Limb{{0.1f, -1, -0.3f}, {0, -1, -0.4f}}};
-  return Person(0, 3500).Take(pose, 30);
+  return Person(0, distanceMm, heightMm).Take(pose, 30);
 }
 
 class LbsValidationTest : public testing::Test {
@@ -35,7 +35,7 @@ protected:
   }
   static void HangHead(SkeletonPose& pose) { pose.head.Y -= 500; }
 
-  TestTrackerScene test{Walker()};
+  TestTrackerScene test{Walker(3500, 1750)};
   const TrackerFrame frame = test.Show(20);
   LbsValidationHistory history;
 };
@@ -91,6 +91,16 @@ TEST_F(LbsValidationTest, APieceOfAWallIsFlatAndHasTooWideAHead) {
   EXPECT_EQ(measurePiece(40).m_fThickness, 0);
   EXPECT_EQ(measurePiece(40).m_fHead, 1);
   EXPECT_EQ(measurePiece(64).m_fHead, 0);
+}
+
+TEST(LbsValidationDistanceTest, AChildIsThickAtAnyDistance) {
+  for (float distanceMm = 2000; distanceMm <= 3600; distanceMm += 200) {
+    TestTrackerScene test(Walker(distanceMm, 1200));
+    const TrackerFrame frame = test.Show(20);
+    PoseWithOrientations skeleton;
+    skeleton.pose = test.TruePose();
+    EXPECT_EQ(MeasureSkeleton(frame, skeleton).m_fThickness, 1) << distanceMm;
+  }
 }
 
 TEST_F(LbsValidationTest, APersonTakesTenFramesOfWhichEightAreGood) {
