@@ -7,6 +7,7 @@
 #include <future>
 #include <limits>
 #include <string>
+#include <thread>
 #include <utility>
 #include <vector>
 
@@ -300,6 +301,28 @@ TEST(HandsNodeTest, ForgivesImpossiblePositions) {
     EXPECT_EQ(hands.node.StartTracking(positions[frame]), XN_STATUS_OK);
   }
   EXPECT_EQ(hands.node.StopTracking(77), XN_STATUS_OK);
+}
+
+// The camera raises the event of new data on any thread, and nobody can unregister from it meanwhile.
+TEST(HandsNodeTest, MayGoWhileAHandlerOfNewDataAsksAnotherNode) {
+  TestCamera camera;
+  xn::GestureGenerator gestures;
+  Check(gestures.Create(camera.context), "gestures");
+  xn::HandsGenerator hands;
+  Check(hands.Create(camera.context), "hands");
+  std::future<void> end, request;
+  std::function<void()> onNewData = [&] {
+    end = std::async(std::launch::async, [&] { hands.Release(); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    request = std::async(std::launch::async, [&] { gestures.AddGesture("Wave", nullptr); });
+    EXPECT_EQ(request.wait_for(std::chrono::seconds(5)), std::future_status::ready);
+  };
+  XnCallbackHandle handle = nullptr;
+  camera.depth.RegisterToNewDataAvailable(
+      [](xn::ProductionNode&, void* cookie) { (*static_cast<std::function<void()>*>(cookie))(); }, &onNewData, handle);
+  camera.Feed(Scene().Render(0));
+  end.wait();
+  camera.depth.UnregisterFromNewDataAvailable(handle);
 }
 
 }  // namespace

@@ -3,7 +3,10 @@
 #include "NodeUtilities/NodeGuard.h"
 #include "SensorUtilities/Reports/SensorError.h"
 
+// The depth node's list of handlers is busy as long as one of them runs, which may be the application's and wait for
+// this module.
 DepthDrivenNode::DepthDrivenNode(const char* name, const xn::DepthGenerator& depth) : m_depth(depth), m_strName(name) {
+  const ModuleUnlock unlock;
   XnUInt64 constShift;
   if (m_depth.GetIntProperty("ConstShift", constShift) != XN_STATUS_OK)
     throw SensorError("The depth node has no property \"ConstShift\"");
@@ -11,6 +14,7 @@ DepthDrivenNode::DepthDrivenNode(const char* name, const xn::DepthGenerator& dep
 }
 
 DepthDrivenNode::~DepthDrivenNode() {
+  const ModuleUnlock unlock;
   if (m_hNewData != nullptr) m_depth.UnregisterFromNewDataAvailable(m_hNewData);
 }
 

@@ -1,12 +1,14 @@
 #include "UlvBody/DepthViewPoint.h"
 
 DepthViewPoint::DepthViewPoint(const xn::DepthGenerator& depth) : m_depth(depth) {
+  const ModuleUnlock unlock;  // as in DepthDrivenNode
   if (CanForward() && m_depth.GetAlternativeViewPointCap().RegisterToViewPointChange(OnInputViewPointChange, this,
                                                                                      m_hDepthChange) != XN_STATUS_OK)
     m_hDepthChange = nullptr;
 }
 
 DepthViewPoint::~DepthViewPoint() {
+  const ModuleUnlock unlock;
   if (m_hDepthChange) m_depth.GetAlternativeViewPointCap().UnregisterFromViewPointChange(m_hDepthChange);
 }
 

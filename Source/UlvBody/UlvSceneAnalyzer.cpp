@@ -178,6 +178,11 @@ void UlvSceneAnalyzer::CopyLabels() {
   std::copy_n(labels.Data(), labels.Count(), m_labels.Data());
 }
 
+XnUInt32 UlvSceneAnalyzer::GetDataSize() {
+  const ModuleLock lock;
+  return static_cast<XnUInt32>(m_labels.Count() * sizeof(XnLabel));
+}
+
 XnStatus UlvSceneAnalyzer::GetSupportedMapOutputModes(XnMapOutputMode modes[], XnUInt32& count) {
   return m_depth.GetSupportedMapOutputModes(modes, count);
 }

@@ -30,7 +30,7 @@ public:
 
   XnStatus StartGenerating() override;
   void StopGenerating() override { m_bGenerating = false; }
-  XnUInt32 GetDataSize() override { return static_cast<XnUInt32>(m_labels.Count() * sizeof(XnLabel)); }
+  XnUInt32 GetDataSize() override;
 
   XnUInt32 GetSupportedMapOutputModesCount() override { return m_depth.GetSupportedMapOutputModesCount(); }
   XnStatus GetSupportedMapOutputModes(XnMapOutputMode modes[], XnUInt32& count) override;

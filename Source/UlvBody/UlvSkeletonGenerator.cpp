@@ -205,8 +205,8 @@ void UlvSkeletonGenerator::WatchSides(User& user, const SceneUser& record) {
 }
 
 void UlvSkeletonGenerator::LoseUser(XnUserID user) {
-  const bool wasCalibrating = IsCalibrating(user);
   StopPoseDetection(user);
+  const bool wasCalibrating = IsCalibrating(user);
   m_trackers.RemoveUser(user);
   m_users.erase(std::ranges::find(m_users, user, &User::id));
   if (wasCalibrating) OnCalibrationComplete(user, XN_CALIBRATION_STATUS_NO_USER);

@@ -237,6 +237,7 @@ void ZorHandTrackerManager::ReportTrackedHands() {
   for (std::size_t i = 0; i < count; ++i) {
     Hand& hand = m_hands[i];
     const ZorHandTracker& tracker = *hand.tracker;
+    if (!hand.isAnnounced) continue;
     if (!hand.hasEnded && tracker.PreviousState() == TrackerState::Inactive) EndHand(hand);
     if (!hand.hasEnded && tracker.PreviousState() == TrackerState::Active)
       Notify(MakeRecord(HandEvent::Updated, tracker));
@@ -310,6 +311,8 @@ uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position, const HandS
   run(" - ZorHandTrackerManager::SendHandAddedEvent time: ", [&] {
     m_hands.push_back({&tracker, m_satellites[free].get()});
     Notify(MakeRecord(HandEvent::Created, tracker));
+    for (Hand& hand : m_hands)
+      if (hand.tracker->GetID() == id) hand.isAnnounced = true;
   });
   timer.Total(" - ZorHandTrackerManager::StartTracking total time: ", XN_LOG_INFO);
   return id;
@@ -341,19 +344,23 @@ bool ZorHandTrackerManager::StopTracking(uint32_t id) {
   return false;
 }
 
+// But for those that a listener starts meanwhile.
 void ZorHandTrackerManager::StopTrackingAll() {
-  const Walk walk(*this);
-  const std::size_t count = m_hands.size();
-  for (std::size_t i = 0; i < count; ++i)
-    if (!m_hands[i].hasEnded) EndHand(m_hands[i]);
+  const uint32_t next = m_nNextHandId;
+  const auto isMeant = [&](const Hand& hand) { return !hand.hasEnded && hand.tracker->GetID() < next; };
+  for (auto hand = m_hands.begin(); (hand = std::ranges::find_if(m_hands, isMeant)) != m_hands.end();)
+    EndHand(*hand);
 }
 
+// The hand is gone before anybody hears of it: frames may pass meanwhile.
 void ZorHandTrackerManager::EndHand(Hand& hand) {
-  const Walk walk(*this);
   ZorHandEventRecord record = MakeRecord(HandEvent::Destroyed, *hand.tracker);
   record.position = {0, 0, 0};
-  hand.hasEnded = true;
-  hand.satellite->Stop();
+  {
+    const Walk walk(*this);
+    hand.hasEnded = true;
+    hand.satellite->Stop();
+  }
   Notify(record);
 }
 

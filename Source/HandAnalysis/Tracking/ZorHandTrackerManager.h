@@ -52,6 +52,7 @@ private:
   struct Hand {
     ZorHandTracker* tracker;
     ZorSatelliteTracker* satellite;
+    bool isAnnounced = false;  // all listeners know of it
     bool hasEnded = false;
   };
   class Walk;

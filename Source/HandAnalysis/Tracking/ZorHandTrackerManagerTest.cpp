@@ -168,6 +168,23 @@ TEST_F(HandTrackerManagerTest, ListenersMayStartAndStopHands) {
   EXPECT_THAT(Run(), ElementsAre("updated 3", "destroyed 3"));
 }
 
+// As while another thread has started or stopped the hand.
+TEST_F(HandTrackerManagerTest, FramesMayPassWhileAListenerHearsOfAHand) {
+  ShowHands({Hand});
+  answer = [&](const ZorHandEventRecord&) {
+    answer = nullptr;
+    EXPECT_THAT(Run(), IsEmpty()) << "before all listeners know of it";
+  };
+  Start(Hand);
+  EXPECT_THAT(Run(), ElementsAre("updated 1"));
+  answer = [&](const ZorHandEventRecord&) {
+    answer = nullptr;
+    EXPECT_EQ(Start(Hand), 2u);
+    EXPECT_THAT(Run(3), ElementsAre("updated 2"));
+  };
+  manager.StopTracking(1);
+}
+
 TEST_F(HandTrackerManagerTest, TellsOfHandsAtTheEdgeOfTheView) {
   const std::pair<XnPoint3D, ImageEdge> cases[] = {
       {{-830, 100, 1500}, ImageEdge::Left}, {{830, 100, 1500}, ImageEdge::Right}, {{0, 620, 1500}, ImageEdge::Top}};
