@@ -314,7 +314,7 @@ uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position, const HandS
     for (Hand& hand : m_hands)
       if (hand.tracker->GetID() == id) hand.isAnnounced = true;
   });
-  timer.Total(" - ZorHandTrackerManager::StartTracking total time: ", XN_LOG_INFO);
+  timer.Total(" - ZorHandTrackerManager::StartTracking total time: ");
   return id;
 }
 

@@ -19,6 +19,6 @@ void StageTimer::Step(std::string_view text, XnLogSeverity severity) {
   LogLine(m_strMask, severity) << m_strComponent << text << m_stopwatch.Elapsed(true) * 1000;
 }
 
-void StageTimer::Total(std::string_view text, XnLogSeverity severity) {
-  LogLine(m_strMask, severity) << m_strComponent << text << m_stopwatch.ElapsedSinceStart() * 1000;
+void StageTimer::Total(std::string_view text) {
+  LogLine(m_strMask, XN_LOG_INFO) << m_strComponent << text << m_stopwatch.ElapsedSinceStart() * 1000;
 }

@@ -44,8 +44,8 @@ void ReportError(const char* mask, std::string_view message);
 class StageTimer {
 public:
   StageTimer(const char* mask, const char* component) : m_strMask(mask), m_strComponent(component) {}
-  void Step(std::string_view text, XnLogSeverity severity = XN_LOG_INFO);      // since the step before
-  void Total(std::string_view text, XnLogSeverity severity = XN_LOG_WARNING);  // since the timer was made
+  void Step(std::string_view text, XnLogSeverity severity = XN_LOG_INFO);  // since the step before
+  void Total(std::string_view text);                                       // since the timer was made
 
   // A step and its line. Answers what the step does; one that throws has no line.
   template <class Action>

@@ -21,6 +21,15 @@ TEST(LogTest, ALineNamesItsMaskAndLevel) {
   EXPECT_EQ(Logged([] { LogLine("LogTest", XN_LOG_INFO) << "quiet"; }), "");
 }
 
+TEST(LogTest, TimesAreNoWarnings) {
+  EXPECT_EQ(Logged([] {
+              StageTimer timer("LogTest", "Tracker");
+              timer.Step(" - Sobel time: ");
+              timer.Total(" - Update time: ");
+            }),
+            "");
+}
+
 TEST(LogTest, AStageMayHaveValuesInItsText) {
   const std::string line = Logged([] {
     StageTimer timer("LogTest", "Tracker");
