@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "TestCamera.h"
+#include "TestUserClient.h"
 
 namespace {
 
@@ -109,6 +110,35 @@ TEST(HandsNodeTest, FollowsARaisedHandUntilItIsGone) {
     camera.Show(scene.Render(frame++));
   }
   EXPECT_THAT(hands.events, ElementsAre("destroyed 1"));
+}
+
+// An application starts a hand at every gesture. A user node needs the gestures, which then come before the hands have
+// seen the frame.
+TEST(HandsNodeTest, FollowsAFastHandThatIsStartedAgainBesideAUserNode) {
+  Scene scene;
+  scene.camera = {.height = 1300, .columns = 320, .rows = 240};
+  scene.people = {Person(-1800, 1900).Wait(Second).WalkTo(0, 1900).Wave(Right, 4, 400)};
+  TestCamera camera(scene.camera);
+  xn::UserGenerator users;
+  Check(CreateUserNode(users, camera.context), "users");
+  Hands hands(camera);
+  xn::GestureGenerator gestures;
+  Check(camera.context.FindExistingNode(XN_NODE_TYPE_GESTURE, gestures), "gestures");
+  Check(gestures.AddGesture("RaiseHand", nullptr), "RaiseHand");
+  int starts = 0;
+  const auto start = [&](const XnPoint3D& hand) {
+    ++starts;
+    hands.node.StartTracking(hand);
+  };
+  XnCallbackHandle handle = nullptr;
+  gestures.RegisterGestureCallbacks([](xn::GestureGenerator&, const XnChar*, const XnPoint3D*, const XnPoint3D* hand,
+                                       void* cookie) { (*static_cast<decltype(start)*>(cookie))(*hand); },
+                                    nullptr, const_cast<void*>(static_cast<const void*>(&start)), handle);
+  camera.Play(scene, 0, scene.people[0].Length());
+  gestures.UnregisterGestureCallbacks(handle);
+  EXPECT_GT(starts, 2 * Second);
+  std::erase_if(hands.events, [](const std::string& event) { return event.starts_with("updated"); });
+  EXPECT_THAT(hands.events, ElementsAre("created 1"));
 }
 
 TEST(HandsNodeTest, KeepsHandsApartThatPass) {

@@ -33,12 +33,14 @@ bool HasPoorOutline(const ZorHandTracker& tracker) {
   return history.Count() >= MinFrames && 10 * failures > MaxFailuresOfTen * history.Count();
 }
 
-// Near the hand's position or in the bounds in which it was searched, which a fast hand has left.
-bool IsOnHand(const XnPoint3D& position, const ZorHandTracker& tracker) {
+// Where the tracker looks for its hand in a frame of that time, or in the bounds in which it has found it.
+bool IsOnHand(const XnPoint3D& position, int64_t time, const ZorHandTracker& tracker) {
   constexpr float ReachMm = 45.0f;
-  const auto& [x, y, z] = tracker.Position();
-  const Box3D<float> hand = {x, y, z, x, y, z};
-  return hand.WidenedBy(ReachMm).Contains(position) || tracker.HandBounds().Contains(position);
+  constexpr float MaxReachMm = 120.0f;  // however long nobody has seen the hand
+  const auto [hand, uncertainty] = tracker.Predictor().Predict(time);
+  const float reach = std::min(ReachMm + uncertainty, MaxReachMm);
+  const Box3D<float> place = {hand.X, hand.Y, hand.Z, hand.X, hand.Y, hand.Z};
+  return place.WidenedBy(reach).Contains(position) || tracker.HandBounds().Contains(position);
 }
 
 }  // namespace
@@ -285,8 +287,10 @@ void ZorHandTrackerManager::FindAdditionalHands() {
 }
 
 uint32_t ZorHandTrackerManager::StartTracking(const xn::DepthMetaData& frame, const XnPoint3D& position) {
+  const int64_t time = static_cast<int64_t>(frame.Timestamp());
   for (const Hand& hand : m_hands)
-    if (!hand.hasEnded && hand.tracker->PreviousState() == TrackerState::Active && IsOnHand(position, *hand.tracker))
+    if (!hand.hasEnded && hand.tracker->PreviousState() == TrackerState::Active &&
+        IsOnHand(position, time, *hand.tracker))
       return 0;
   TakeFrame(frame, true);
   return StartHand(position, HandSize());
