@@ -5,9 +5,10 @@
 // Somebody who faces the camera, for tests that only need the upper body.
 struct TestPerson {
   XnPoint3D head = {0, 350, 1800};  // its middle
+  float headRadius = 100;
 
   void AddTo(TestDepthScene& scene) const {
-    scene.AddBall(head, 100);
+    scene.AddBall(head, headRadius);
     scene.AddLimb(head, Below(200), 60);
     for (float x = -120; x <= 120; x += 40)
       scene.AddLimb(Below(250, x), Below(950, x), 110);

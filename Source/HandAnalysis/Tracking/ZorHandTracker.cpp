@@ -19,9 +19,6 @@ constexpr Setting<S> TrackerSettings[] = {
     {"MuitipleTracking", &S::multipleTracking},
 };
 
-constexpr int MinHeadRadiusMm = 50;
-constexpr int MaxHeadRadiusMm = 200;
-
 HandTrackerBaseSettings BaseSettings() {
   HandTrackerBaseSettings settings;
   settings.search = {{-45, -45, -45, 45, 45, 45}, {-120, -120, -120, 120, 120, 120}};
@@ -30,18 +27,16 @@ HandTrackerBaseSettings BaseSettings() {
 
 }  // namespace
 
-ZorHandTracker::ZorHandTracker(HandTrackingScene& scene)
-    : ZorHandTrackerBase(BaseSettings()), m_scene(scene), m_headTracker(MinHeadRadiusMm, MaxHeadRadiusMm) {}
+ZorHandTracker::ZorHandTracker(HandTrackingScene& scene) : ZorHandTrackerBase(BaseSettings()), m_scene(scene) {}
 
 void ZorHandTracker::ReadConfig(const std::string& configPath) {
   ZorHandTrackerBase::ReadConfig(configPath);
   ReadSettings(configPath, LogName(), TrackerSettings, m_trackerSettings);
-  m_headTracker.ReadConfig(configPath);
 }
 
-bool ZorHandTracker::StartTracking(const ZoDepthMapContainer& frame, const XnPoint3D& position, const HandSize& size) {
+bool ZorHandTracker::StartTracking(const ZoDepthMapContainer& frame, const XnPoint3D& position) {
   if (!IsInView(frame, position)) return false;
-  if (StartInView(frame, position, size)) return true;
+  if (StartInView(frame, position)) return true;
   Stop();
   return false;
 }
@@ -53,7 +48,7 @@ bool ZorHandTracker::IsInView(const ZoDepthMapContainer& frame, const XnPoint3D&
          pixel.Y < static_cast<float>(frame.Height());
 }
 
-bool ZorHandTracker::StartInView(const ZoDepthMapContainer& frame, const XnPoint3D& position, const HandSize& size) {
+bool ZorHandTracker::StartInView(const ZoDepthMapContainer& frame, const XnPoint3D& position) {
   Activate(frame, position);
   m_segmenter = {};
   const bool isElbow = m_segmenter.Track(frame, nullptr, position, m_nId).has_value();
@@ -62,8 +57,6 @@ bool ZorHandTracker::StartInView(const ZoDepthMapContainer& frame, const XnPoint
   m_boundaryHistory.Clear();
   ComputePredictionAndBounds(frame);
   m_handBounds = ToWorldBounds(frame, m_search.pixels, m_search.depths);
-  const bool isMeasured = size.width != 0 || size.height != 0;
-  m_size = isMeasured ? size : MeasureHandSize(frame, m_position, m_search.pixels);
   return !isElbow;
 }
 
@@ -159,14 +152,6 @@ void ZorHandTracker::StepToConvergence(const ZoDepthMapContainer& frame) {
   if (iterations < 0) m_nState = TrackerState::Lost;
 }
 
-bool ZorHandTracker::IsHead(const ZoDepthMapContainer& frame) {
-  constexpr float SearchDistanceMm = 150.0f;
-  constexpr float MinRadiusToHandHeight = 0.5f * 1.3f;  // a head is higher than 1.3 hands
-  m_headTracker.Start(frame, m_position, SearchDistanceMm);
-  m_headTracker.Update(frame);
-  return m_headTracker.SearchDistance() > m_size.height * MinRadiusToHandHeight;
-}
-
 void ZorHandTracker::Validate(const ZoDepthMapContainer& frame) {
   constexpr int HeadCounterLimit = 5;
   if (m_nState != TrackerState::Active) return;
@@ -177,7 +162,7 @@ void ZorHandTracker::Validate(const ZoDepthMapContainer& frame) {
     m_nState = TrackerState::Lost;
     return;
   }
-  if (m_bHeadFound && IsHead(frame)) {
+  if (m_bHeadFound) {
     ++m_nHeadCounter;
     LogLine("HandTracker", XN_LOG_VERBOSE)
         << "Tracker ID " << m_nId << " head detected: counter=" << m_nHeadCounter << '/' << HeadCounterLimit;

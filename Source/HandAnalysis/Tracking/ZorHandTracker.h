@@ -6,8 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "HandAnalysis/Detection/ExtremePointTracker.h"
-#include "HandAnalysis/HandSize.h"
 #include "HandAnalysis/Tracking/HandSegmenter.h"
 #include "HandAnalysis/Tracking/MeanShift.h"
 #include "HandAnalysis/Tracking/ZorHandBackgroundModel.h"
@@ -44,8 +42,8 @@ public:
   explicit ZorHandTracker(HandTrackingScene& scene);
   void ReadConfig(const std::string& configPath) override;
 
-  // False when there can be no hand. A size of 0 is measured.
-  bool StartTracking(const ZoDepthMapContainer& frame, const XnPoint3D& position, const HandSize& size = {});
+  // False when there can be no hand.
+  bool StartTracking(const ZoDepthMapContainer& frame, const XnPoint3D& position);
 
   // To be called before the prediction of every frame.
   void BeginFrame();
@@ -64,7 +62,6 @@ public:
   virtual const ZorHandSegmentationState& Maps() const { return m_maps; }
   const Rect2D& MapBox() const { return m_mapBox; }
   const XnVector3D& Direction() const { return m_segmenter.Direction(); }
-  const HandSize& Size() const { return m_size; }
   // 1 for a frame in which the hand had no outline, else 0.
   const CyclicHistory<int, 10>& BoundaryHistory() const { return m_boundaryHistory; }
 
@@ -77,7 +74,7 @@ protected:
 
   static bool IsInView(const ZoDepthMapContainer& frame, const XnPoint3D& position);
   // Starts at a position in view. False when it is on an elbow instead; the tracker has started all the same.
-  bool StartInView(const ZoDepthMapContainer& frame, const XnPoint3D& position, const HandSize& size);
+  bool StartInView(const ZoDepthMapContainer& frame, const XnPoint3D& position);
 
   // Chooses the scale of this frame's search; the hand may turn out lost.
   void ApplyMultipleTracking(const ZoDepthMapContainer& frame);
@@ -90,14 +87,11 @@ private:
   HandSearch CurrentSearch() const { return {m_position, m_search, m_mapBox, m_handBounds}; }
   // The hand is lost when too little in its search region can be one.
   void CheckProbableArea(const ZoDepthMapContainer& frame);
-  bool IsHead(const ZoDepthMapContainer& frame);
 
   Rect2D m_mapBox;  // where the probability maps are made: the searched pixels with a margin
   ZorHandSegmentationState m_maps;
   float m_fSearchScale = 1.0f;
-  HandSize m_size;
   HandSegmenter m_segmenter;
-  ExtremePointTracker m_headTracker;
   CyclicHistory<int, 10> m_boundaryHistory;
   int m_nHeadCounter = 0;  // frames with a head in place of the hand
   bool m_bHeadFound = false;

@@ -283,7 +283,7 @@ void ZorHandTrackerManager::FindAdditionalHands() {
   if (m_settings.useExtremesTracking != 0)
     ZorExtremePointsReporter::Instance().FindNewCandidates(frame, ExtremePointKind::Other,
                                                            {bounds.begin(), bounds.end()});
-  if (found && m_settings.trackAdditionalHands != 0) StartHand(*found, m_hands.front().tracker->Size());
+  if (found && m_settings.trackAdditionalHands != 0) StartHand(*found);
 }
 
 uint32_t ZorHandTrackerManager::StartTracking(const xn::DepthMetaData& frame, const XnPoint3D& position) {
@@ -293,10 +293,10 @@ uint32_t ZorHandTrackerManager::StartTracking(const xn::DepthMetaData& frame, co
         IsOnHand(position, time, *hand.tracker))
       return 0;
   TakeFrame(frame, true);
-  return StartHand(position, HandSize());
+  return StartHand(position);
 }
 
-uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position, const HandSize& size) {
+uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position) {
   StageTimer timer("ZorTiming", "HandTrackerManager");
   const std::size_t free = FindFreeTracker();
   if (free == m_trackers.size()) return 0;
@@ -308,7 +308,7 @@ uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position, const HandS
     tracker.SetID(id);
     if (HandCount() == 0) m_scene.background.Prime(frame);
   });
-  if (!tracker.StartTracking(frame, position, size)) return 0;
+  if (!tracker.StartTracking(frame, position)) return 0;
   timer.Step(" - ZorHandTrackerManager::newTracker->StartTracking time: ", XN_LOG_VERBOSE);
   run(" - ZorHandTrackerManager::ClearHandMask, AddToHandMask, m_bgModel.Reset (1) time: ",
       [&] { ForgetBackgroundOf(position, tracker.Direction()); });

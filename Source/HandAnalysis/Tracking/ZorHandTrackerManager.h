@@ -78,7 +78,7 @@ private:
 
   void UpdateSatellite(const Hand& hand, bool wasActive);
 
-  uint32_t StartHand(const XnPoint3D& position, const HandSize& size);
+  uint32_t StartHand(const XnPoint3D& position);
   void ForgetBackgroundOf(const XnPoint3D& hand, const XnVector3D& direction);
   std::size_t FindFreeTracker() const;
   void EndHand(Hand& hand);

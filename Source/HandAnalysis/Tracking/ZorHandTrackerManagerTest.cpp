@@ -333,4 +333,12 @@ TEST_F(HandTrackerManagerTest, LetsGoOfAHead) {
   }
 }
 
+// Even of a small one, which is hardly larger than a hand.
+TEST_F(HandTrackerManagerTest, LetsGoOfAHeadOnWhichItWasStarted) {
+  const TestPerson person = {.headRadius = 80};
+  person.AddTo(scene);
+  ASSERT_GT(Start(person.head), 0u);
+  EXPECT_EQ(RunUntilDestroyed(), 5);
+}
+
 }  // namespace

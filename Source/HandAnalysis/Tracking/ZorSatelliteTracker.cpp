@@ -5,7 +5,7 @@ bool ZorSatelliteTracker::StartAsSatellite(const ZoDepthMapContainer& frame) {
   if (!IsInView(frame, expected)) return false;
   m_nId = m_hand.GetID();
   // From an elbow the search may well lead back to the hand.
-  StartInView(frame, expected, m_hand.Size());
+  StartInView(frame, expected);
   m_previousPosition = expected;
   m_predictor = ZoLinearMotionPredictor(m_hand.Predictor().Last());
   return true;
