@@ -49,12 +49,10 @@ bool PointsAtSensor(const MovementLine& movement, float restZ) {
 }
 
 // The return is neither much faster nor much slower than the push, and long enough.
-bool IsReturnFrom(float pushMm, float pushSeconds, float returnMm, float returnSeconds) {
+bool IsReturnFrom(float pushMm, float pushSpeed, float returnMm, float returnSpeed) {
   constexpr float MaxReturnToPushSpeed = 1.4f;
   constexpr float MaxPushToReturnSpeed = 3.0f;
   constexpr float MinReturnShare = 0.6f;  // of the push; but a return as long as the shortest push is always enough
-  const float pushSpeed = pushMm / pushSeconds;
-  const float returnSpeed = returnMm / returnSeconds;
   if (returnSpeed / pushSpeed > MaxReturnToPushSpeed || pushSpeed / returnSpeed > MaxPushToReturnSpeed) return false;
   return returnMm >= std::clamp(MinReturnShare * pushMm, ReturnMm.lowest, PushMm.lowest);
 }
@@ -108,21 +106,29 @@ std::optional<XnPoint3D> PushGestureRecognizer::Detect() const {
 }
 
 std::optional<int64_t> PushGestureRecognizer::CheckClickAt(std::size_t last) const {
-  constexpr AllowedRange ClickSeconds = {0.3f, 3.0f};
+  constexpr float MinClickSeconds = 0.3f;
+  constexpr float MaxClickSeconds = 3.0f;
   constexpr AllowedRange RestSeconds = {0.03f, 1.0f};
   const TrajectoryExtremum& start = m_extrema[last - 2];
   const TrajectoryExtremum& rest = m_extrema[last - 1];
   const TrajectoryExtremum& end = m_extrema[last];
-  if (!ClickSeconds.Contains(ElapsedSeconds(start.tEnd, end.tStart)) || !RestSeconds.Contains(rest.Duration()))
-    return {};
-
   const float push = start.position.Z - rest.position.Z;
   const float back = end.position.Z - rest.position.Z;
-  if (!PushMm.Contains(push) || !ReturnMm.Contains(back) ||
-      !IsReturnFrom(push, ElapsedSeconds(start.tEnd, rest.tStart), back, ElapsedSeconds(rest.tEnd, end.tStart)))
-    return {};
+  if (!RestSeconds.Contains(rest.Duration()) || !PushMm.Contains(push) || !ReturnMm.Contains(back)) return {};
 
-  if (!IsClickLine(start, rest, end) || !IsClickSupported(start, rest, end)) return {};
+  // A hand that points at things creeps forwards for seconds before it pushes. They don't count: the last part of the
+  // movement is the push for sure.
+  const int64_t lastPart = m_analysis.Motion().FindDepthBelow(start.tEnd, rest.tStart, rest.position.Z + PushMm.lowest);
+  if (ElapsedSeconds(start.tEnd, end.tStart) < MinClickSeconds ||
+      ElapsedSeconds(lastPart, end.tStart) > MaxClickSeconds)
+    return {};
+  const float pushSpeed =
+      std::max(push / ElapsedSeconds(start.tEnd, rest.tStart), PushMm.lowest / ElapsedSeconds(lastPart, rest.tStart));
+  const float returnSpeed = back / ElapsedSeconds(rest.tEnd, end.tStart);
+
+  if (!IsReturnFrom(push, pushSpeed, back, returnSpeed) || !IsClickLine(start, rest, end) ||
+      !IsClickSupported(start, rest, end))
+    return {};
   return end.tStart;
 }
 

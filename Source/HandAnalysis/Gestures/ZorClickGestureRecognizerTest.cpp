@@ -55,6 +55,18 @@ TEST_P(ZorClickGestureRecognizerTest, FindsClicksOneAfterTheOther) {
   EXPECT_EQ(hand.Recognized(), 5);
 }
 
+TEST(ZorClickGestureRecognizerTest, FindsAClickAfterSecondsOfPointing) {
+  ZorClickGestureRecognizer recognizer;
+  TestHand hand(recognizer, true);
+  hand.Rest(1);
+  hand.MoveBy(Normalize3(-hand.Position()) * 100, 5);  // creeps forwards
+  hand.MoveBy(Normalize3(-hand.Position()) * 250, 0.4f);
+  hand.Rest(0.2f);
+  hand.MoveBy(Normalize3(hand.Position()) * 250, 0.4f);
+  hand.Rest(1);
+  EXPECT_EQ(hand.Recognized(), 1);
+}
+
 // Too slanting for the stages before, but clicks.
 TEST(ZorClickGestureRecognizerTest, ReportsEachOfSeveralSlantingClicks) {
   ZorClickGestureRecognizer recognizer;
