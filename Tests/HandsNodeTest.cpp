@@ -126,14 +126,14 @@ TEST(HandsNodeTest, FollowsAFastHandThatIsStartedAgainBesideAUserNode) {
   Check(camera.context.FindExistingNode(XN_NODE_TYPE_GESTURE, gestures), "gestures");
   Check(gestures.AddGesture("RaiseHand", nullptr), "RaiseHand");
   int starts = 0;
-  const auto start = [&](const XnPoint3D& hand) {
+  auto start = [&](const XnPoint3D& hand) {
     ++starts;
     hands.node.StartTracking(hand);
   };
   XnCallbackHandle handle = nullptr;
   gestures.RegisterGestureCallbacks([](xn::GestureGenerator&, const XnChar*, const XnPoint3D*, const XnPoint3D* hand,
                                        void* cookie) { (*static_cast<decltype(start)*>(cookie))(*hand); },
-                                    nullptr, const_cast<void*>(static_cast<const void*>(&start)), handle);
+                                    nullptr, &start, handle);
   camera.Play(scene, 0, scene.people[0].Length());
   gestures.UnregisterGestureCallbacks(handle);
   EXPECT_GT(starts, 2 * Second);
