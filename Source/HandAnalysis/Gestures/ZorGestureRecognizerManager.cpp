@@ -219,8 +219,8 @@ void ZorGestureRecognizerManager::RunRecognizer(ZorGestureRecognizerBase& recogn
   if (!recognizer.Area().Contains(ToAreaPoint(report.position))) return;
 
   const XnPoint3D& hand = slot.tracker.Position();
-  LogLine(LogMask, XN_LOG_WARNING) << "Frame: " << frame.frameId << "Status " << static_cast<int>(report.status)
-                                   << ", Currently at pos " << hand << " reported pos " << report.position << '\n';
+  LogLine(LogMask, XN_LOG_INFO) << "Frame: " << frame.frameId << "Status " << static_cast<int>(report.status)
+                                << ", Currently at pos " << hand << " reported pos " << report.position << '\n';
   if (report.status == Recognized && m_settings.useHeadTracking != 0) ResetHeadTrackerAt(hand);
   SendGestureEvent({frame.timestamp, type, report.status, hand, report.position,
                     LimitHandSize(slot.trajectory.GetHandSize()), slot.trajectory.TrajectoryId()});
