@@ -13,9 +13,7 @@ ForegroundPerson::ForegroundPerson(const SegmentationFrame& frame, ComponentTabl
       m_cluster(clusters.clusters[cluster]),
       m_bStrong(m_cluster.GetKind() == GluingClusters::Cluster::Strong),
       m_extent(m_cluster.box) {
-  for (int i = 0; i < clusters.labels.Count(); ++i) {
-    if (clusters.clusterOf[i] != cluster) continue;
-    const int label = clusters.labels[i];
+  for (int label : clusters.LabelsOf(cluster)) {
     if (!IsBeforeKnownBackground(label)) {
       m_bPartlyUnknown = true;
       continue;

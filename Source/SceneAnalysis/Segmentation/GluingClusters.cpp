@@ -24,6 +24,13 @@ GluingClusters::Cluster::Kind GluingClusters::Cluster::GetKind() const {
   return height > MinPersonHeight ? Candidate : Nobody;
 }
 
+ComponentList GluingClusters::LabelsOf(int cluster) const {
+  ComponentList result;
+  for (int i = 0; i < labels.Count(); ++i)
+    if (clusterOf[i] == cluster) result.Add(labels[i]);
+  return result;
+}
+
 GluingClusters BuildGluingClusters(const RoomProjection& room, const ComponentTable& components) {
   GluingClusters result;
   auto& labels = result.labels;

@@ -4,6 +4,7 @@
 
 #include "SceneAnalysis/Components/ComponentTable.h"
 #include "SceneAnalysis/RoomProjection.h"
+#include "SceneAnalysis/Segmentation/BackgroundNeighbours.h"
 #include "SensorUtilities/Containers/BoundedList.h"
 
 // Loose foreground, grouped by what stands over one another: a person whom the labelling cut into pieces is one
@@ -21,7 +22,9 @@ struct GluingClusters {
     Kind GetKind() const;
   };
 
-  BoundedList<int, ComponentTable::Capacity> labels;
+  ComponentList LabelsOf(int cluster) const;
+
+  ComponentList labels;
   std::array<int, ComponentTable::Capacity> clusterOf;  // by position in the list of labels
   BoundedList<Cluster, ComponentTable::Capacity> clusters;
 };

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <utility>
 
+#include "SceneAnalysis/Segmentation/GluingClusters.h"
 #include "SceneAnalysis/Users/UserExtent.h"
 
 namespace {
@@ -59,11 +61,16 @@ bool ShowOnBothSides(const PerUser<Place>& places, const SceneUser& user, const 
   });
 }
 
+// The area of a leg (mm2) of somebody this tall. Of whom less shows, he is not there.
+int64_t LegArea(int height) {
+  return int64_t{height} * height / 30;
+}
+
 // Is less than a leg left of the user, though nothing hides him? Either he was found a moment ago by a piece of
 // himself, or he was there in the frame before and moved so fast that nothing of him is where he was.
 bool HasLostHisPixels(const SceneUser& user, const Place& rest) {
   constexpr uint32_t MomentAgo = 30;  // updates
-  const int64_t legArea = int64_t{user.height} * user.height / 30;
+  const int64_t legArea = LegArea(user.height);
   if (user.isNew || rest.area >= legArea || (user.age > MomentAgo && user.area < legArea)) return false;
   const bool isHidden = std::ranges::count(user.occludedBy, true) > 0;
   return !isHidden && !user.occludedByLeftSide && !user.occludedByRightSide;
@@ -72,6 +79,65 @@ bool HasLostHisPixels(const SceneUser& user, const Place& rest) {
 int64_t SquaredDistance(const Place& region, int x, int depth) {
   const int64_t sideways = region.x - x, away = region.depth - depth;
   return sideways * sideways + away * away;
+}
+
+// How far somebody walks in such a time (microseconds), mm. In a room nobody gets farther than the most.
+int64_t ReachDuring(uint64_t gap) {
+  constexpr uint64_t MmPerSecond = 1400, MostMm = 3000;
+  return static_cast<int64_t>(std::min(gap * MmPerSecond / 1'000'000, MostMm));
+}
+
+using MissingUsers = BoundedList<SceneUser*, MaxUsers>;
+
+// Those who were there in the frame before and are not where they were.
+MissingUsers FindMissingUsers(const ComponentTable& components, SceneUsers& users) {
+  MissingUsers missing;
+  for (SceneUser& user : users)
+    if (user.alive && !user.occluded && Place(components, user.ccs, user.id).area < LegArea(user.height))
+      missing.Add(&user);
+  return missing;
+}
+
+// A body that is nobody's yet.
+struct LooseBody {
+  int cluster = 0;
+  Place place;
+
+  int64_t SquaredWayOf(const SceneUser& user) const { return SquaredDistance(place, user.Center().x, user.Center().z); }
+};
+
+using LooseBodies = BoundedList<LooseBody, 50>;
+
+LooseBodies FindLooseBodies(const GluingClusters& clusters, const ComponentTable& components) {
+  LooseBodies bodies;
+  for (int i = 0; i < clusters.clusters.Count(); ++i) {
+    const GluingClusters::Cluster& cluster = clusters.clusters[i];
+    if (cluster.GetKind() != GluingClusters::Cluster::Nobody && cluster.area >= LegArea(cluster.height))
+      bodies.Add({i, Place(components, clusters.LabelsOf(i), 0)});
+  }
+  return bodies;
+}
+
+// Puts both lists into an order in which each user stands where his body does, as far as the shorter one goes: the
+// nearest first. But two who went the same way have not changed places.
+void MatchNearestFirst(MissingUsers& users, LooseBodies& bodies) {
+  const int count = std::min(users.Count(), bodies.Count());
+  for (int i = 0; i < count; ++i) {
+    int nearestUser = i, nearestBody = i;
+    for (int u = i; u < users.Count(); ++u)
+      for (int b = i; b < bodies.Count(); ++b)
+        if (bodies[b].SquaredWayOf(*users[u]) < bodies[nearestBody].SquaredWayOf(*users[nearestUser])) {
+          nearestUser = u;
+          nearestBody = b;
+        }
+    std::swap(users[i], users[nearestUser]);
+    std::swap(bodies[i], bodies[nearestBody]);
+  }
+  for (int i = 0; i < count; ++i)
+    for (int j = 0; j < i; ++j)
+      if (bodies[i].SquaredWayOf(*users[j]) + bodies[j].SquaredWayOf(*users[i]) <
+          bodies[i].SquaredWayOf(*users[i]) + bodies[j].SquaredWayOf(*users[j]))
+        std::swap(bodies[i], bodies[j]);
 }
 
 }  // namespace
@@ -98,4 +164,21 @@ SceneUser* FindRegionOwner(const ComponentTable& components, SceneUsers& users, 
     }
   }
   return nearest;
+}
+
+bool RedetectAfterGap(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users) {
+  if (frame.gap == 0) return false;
+  const GluingClusters clusters = BuildGluingClusters(frame.room, components);
+  MissingUsers missing = FindMissingUsers(components, users);
+  LooseBodies bodies = FindLooseBodies(clusters, components);
+  MatchNearestFirst(missing, bodies);
+  const int64_t reach = ReachDuring(frame.gap);
+  bool found = false;
+  for (int i = 0; i < std::min(missing.Count(), bodies.Count()); ++i) {
+    if (bodies[i].SquaredWayOf(*missing[i]) >= reach * reach) continue;
+    for (int label : clusters.LabelsOf(bodies[i].cluster))
+      users.AttachComponent(*missing[i], label, components);
+    found = true;
+  }
+  return found;
 }

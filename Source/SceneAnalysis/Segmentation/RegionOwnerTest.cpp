@@ -81,6 +81,38 @@ TEST(RegionOwnerTest, AUserWhoMovesFastKeepsHisId) {
   }
 }
 
+TEST(RegionOwnerTest, WhoeverWalkedOnDuringAGapIsFoundWithinHisReach) {
+  constexpr int Nobody = 0, Left = 1, Right = 2;
+  const Rect2D onBothSides[] = {{45, 20, 64, 109}, {135, 20, 154, 109}};
+  const struct {
+    const char* what;
+    uint64_t gap;
+    Rect2D bodies[2];
+    int owners[2];
+  } cases[] = {
+      {"no gap", 0, {onBothSides[0], onBothSides[1]}, {Nobody, Nobody}},
+      {"the right one is 970 mm away", 600'000, {onBothSides[0], onBothSides[1]}, {Left, Nobody}},
+      {"both went to the right", 800'000, {{60, 20, 79, 109}, {105, 20, 124, 109}}, {Left, Right}},
+      {"one is left, nearer to the right one's place, and a stool",
+       800'000,
+       {onBothSides[0], {90, 90, 109, 109}},
+       {Right, Nobody}},
+  };
+  for (const auto& [what, gap, bodies, owners] : cases) {
+    TestFrame scene;
+    TouchingPairs pairs;
+    scene.NewUser({20, 20, 39, 109}, Depth);
+    scene.NewUser({65, 20, 84, 109}, Depth);
+    UpdateUserRecords(scene.frame, scene.components, scene.users, {}, pairs);
+    scene.NextFrame();
+    scene.frame.gap = gap;
+    const int labels[] = {scene.Add(bodies[0], Depth), scene.Add(bodies[1], Depth)};
+    EXPECT_EQ(RedetectAfterGap(scene.frame, scene.components, scene.users), gap != 0) << what;
+    for (int i : {0, 1})
+      EXPECT_EQ(scene.components.UserOf(labels[i]), owners[i]) << what;
+  }
+}
+
 TEST(RegionOwnerTest, ALimbBetweenTwoUsersIsTheNearerOnes) {
   TestFrame scene;
   scene.NewUser({60, 20, 75, 109}, Depth);

@@ -7,12 +7,14 @@
 #include "SceneAnalysis/Segmentation/LabelGluing.h"
 #include "SceneAnalysis/Segmentation/LabelPartition.h"
 #include "SceneAnalysis/Segmentation/Redetection.h"
+#include "SceneAnalysis/Segmentation/RegionOwner.h"
 #include "SceneAnalysis/Segmentation/TouchingUsers.h"
 #include "SceneAnalysis/Segmentation/UserDetection.h"
 #include "SceneAnalysis/Users/OcclusionFlags.h"
 #include "SceneAnalysis/Users/RobustCenter.h"
 #include "SceneAnalysis/Users/TouchingPairs.h"
 #include "SceneAnalysis/Users/UserUpdate.h"
+#include "SensorUtilities/Frames/FrameGap.h"
 #include "SensorUtilities/Frames/SensorDataStore.h"
 #include "SensorUtilities/Geometry/FixedPoint.h"
 
@@ -123,6 +125,7 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
   m_frame.frameId = store.FrameId();
   m_frame.depth = store.GetDepthLevel(m_nResolution);
   m_frame.previousDepth = store.GetDepthLevel(m_nResolution, 1);
+  m_frame.gap = GapBetween(store.GetDepthLevel(m_nResolution, 1).Timestamp(), store.Timestamp());
   m_frame.shift = store.GetShiftLevel(m_nResolution);
   m_frame.shadow = shadow;
   m_frame.width = m_frame.depth.Width();
@@ -160,6 +163,7 @@ void UserSegmentation::DetectUsers(const MotionDetector& motion, const ScenePoin
   PerUser<bool> redetected{};
   bool foundAgain = m_profile.Run(RedetectByBG, m_frame, m_components, m_users, redetected);
   foundAgain |= m_profile.Run(RedetectSamePlace, m_frame, m_components, m_users, redetected);
+  foundAgain |= RedetectAfterGap(m_frame, m_components, m_users);
   m_profile.Run(glueAgainIf, foundAgain);
 
   bool isNew = m_profile.Run(DetectBySuspects, m_frame, m_components, m_users, motion.Suspects());
