@@ -85,6 +85,17 @@ TEST(UserNodeTest, WhoWalksToASlowApplicationAndBackKeepsHisSkeleton) {
   EXPECT_EQ(visit.client.Position(User, XN_SKEL_TORSO).fConfidence, 1);
 }
 
+TEST(UserNodeTest, WhoWalksOnWhileTheApplicationIsBusyKeepsHisSkeleton) {
+  TestVisit visit;
+  visit.client.onlyEventsOf = 0;
+  visit.Calibrate();
+  visit.Person().Take({}, Second).WalkTo(-900, 2600).Wait(Second);
+  visit.frame = visit.Person().Length() - Second;
+  visit.Play();
+  EXPECT_THAT(visit.client.events, IsEmpty());
+  EXPECT_LT(Median(visit.client.JointErrors(User, visit.Truth())), 95);
+}
+
 TEST(UserNodeTest, AUserLeavesComesBackAndIsLostInTheEnd) {
   TestVisit visit;
   visit.Calibrate();

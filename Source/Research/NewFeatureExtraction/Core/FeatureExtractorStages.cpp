@@ -1,8 +1,10 @@
 #include "Research/NewFeatureExtraction/BodyParts/LegSideConfidence.h"
 #include "Research/NewFeatureExtraction/Core/FeatureExtractor.h"
 #include "SceneAnalysis/SceneAnalyzer.h"
+#include "SensorUtilities/Frames/FrameGap.h"
 
 void FeatureExtractor::Update(const FrameStamp& stamp) {
+  if (GapBetween(m_stamp.timestamp, stamp.timestamp) != 0) ResetTracking();
   m_stamp = stamp;
   m_bContoursTraced = false;
   m_calibrationData.failureBits = 0;
