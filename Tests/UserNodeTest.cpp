@@ -117,6 +117,18 @@ TEST(UserNodeTest, AUserLeavesComesBackAndIsLostInTheEnd) {
   EXPECT_EQ(visit.client.Position(User, XN_SKEL_TORSO).fConfidence, 0);
 }
 
+TEST(UserNodeTest, AChildWhoComesInWhereAnAdultLeftHasReEntered) {
+  TestVisit visit;
+  visit.Calibrate();
+  visit.Person().WalkTo(-2300, TestVisit::DistanceMm).Wait(Second);
+  Person child(-2300, TestVisit::DistanceMm, 1050);
+  child.Wait(visit.Person().Length()).WalkTo(0, TestVisit::DistanceMm).Wait(Second);
+  visit.scene.people.push_back(child.WalkTo(-2300, TestVisit::DistanceMm).Wait(10));
+  visit.Person().Wait(child.Length() - visit.Person().Length());
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("exit 1", "re-enter 1", "exit 1"));
+}
+
 TEST(UserNodeTest, AHeadThatWasHiddenIsFollowedAgain) {
   TestVisit visit;
   visit.Calibrate();

@@ -195,10 +195,13 @@ void UlvSkeletonGenerator::AddUser(const SceneUser& record) {
 }
 
 void UlvSkeletonGenerator::WatchSides(User& user, const SceneUser& record) {
-  if (user.hasExited && !record.occluded) {
+  const bool isCutOff = record.occludedByLeftSide || record.occludedByRightSide;
+  const bool isHidden = record.occlusionTime > 0;
+  // A child with the record of an adult counts as occluded for good.
+  if (user.hasExited && (!record.occluded || (!isHidden && !isCutOff))) {
     user.hasExited = false;
     m_userReEnterEvent.Raise(user.id);
-  } else if (!user.hasExited && record.occluded && (record.occludedByLeftSide || record.occludedByRightSide)) {
+  } else if (!user.hasExited && isHidden && isCutOff) {
     user.hasExited = true;
     m_userExitEvent.Raise(user.id);
   }
