@@ -148,6 +148,22 @@ TEST(UserNodeTest, AHeadThatWasHiddenIsFollowedAgain) {
   EXPECT_LE(framesWithoutHead, 5);
 }
 
+TEST(UserNodeTest, WhoeverPassesBehindSomebodyIsNotTurnedRound) {
+  TestVisit visit;
+  visit.Calibrate();
+  Person other(2300, 2000);
+  visit.scene.people.push_back(other.Wait(visit.frame).WalkTo(600, 2000).Wait(10));
+  visit.Person().Take({}, visit.scene.people[1].Length() - visit.frame).WalkTo(1500, TestVisit::DistanceMm);
+  const auto isFollowed = [&] { return visit.client.Position(User, XN_SKEL_TORSO).fConfidence > 0; };
+  ASSERT_TRUE(visit.PlayUntil([&] { return !isFollowed(); }));
+  visit.Play();
+  ASSERT_TRUE(isFollowed());
+  const auto distanceFrom = [&](XnSkeletonJoint joint) {
+    return Distance3(visit.client.Position(User, XN_SKEL_LEFT_SHOULDER).position, visit.Truth().joints[joint]);
+  };
+  EXPECT_LT(distanceFrom(XN_SKEL_LEFT_SHOULDER), distanceFrom(XN_SKEL_RIGHT_SHOULDER));
+}
+
 TEST(UserNodeTest, CalibratesTheConfiguredBodyWhenNoneIsMeasured) {
   TestRegistry registry;
   registry.CopyModule("UlvBody");  // which keeps these settings as long as it is loaded

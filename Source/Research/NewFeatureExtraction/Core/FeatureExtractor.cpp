@@ -108,8 +108,13 @@ void FeatureExtractor::SetMode(Mode mode) {
   if (mode == Mode::NotTracking && IsCalibrating()) EndCalibration(false);
 }
 
-// Forgets where the body was, and keeps what it is like.
+// Forgets where the body was and how it stood, and keeps what it is like.
 void FeatureExtractor::ResetTracking() {
+  ForgetPose();
+  m_lastSight.reset();
+}
+
+void FeatureExtractor::ForgetPose() {
   m_chosenPose.reset();
   m_previousPose.reset();
   m_motionModel.Reset();

@@ -112,8 +112,16 @@ private:
     }
   };
 
+  // How the torso was turned when the head was last followed: while less of him is in view, that cannot be told.
+  struct LastSight {
+    XnMatrix3X3 torsoOrientation;
+    uint64_t timestamp;  // microseconds
+    bool hiddenSince = false;
+  };
+
   void SetMode(Mode mode);
   void ResetTracking();
+  void ForgetPose();
   void Notify(FeatureExtractorEventKind kind, bool success = false);
 
   bool IsBeingMeasured() const;
@@ -146,6 +154,7 @@ private:
   void RunTracking(const TrackerFrame& frame);
   void DetectBodyParts(const TrackerFrame& frame);
   void ChoosePose(const TrackerFrame& frame);
+  const XnMatrix3X3* OrientationWhenHidden(uint64_t now) const;
   void FinishFrame(const TrackerFrame& frame);
   SkeletonPose* ChosenSkeleton() { return m_chosenPose ? &m_chosenPose->pose : nullptr; }
   const SkeletonPose* PreviousSkeleton() const { return m_previousPose ? &m_previousPose->pose : nullptr; }
@@ -199,6 +208,7 @@ private:
   // chosen.
   std::optional<PoseCandidate> m_chosenPose;
   std::optional<PoseCandidate> m_previousPose;
+  std::optional<LastSight> m_lastSight;
   MotionModel m_motionModel;
   HeadVisibility m_headVisibility;
 

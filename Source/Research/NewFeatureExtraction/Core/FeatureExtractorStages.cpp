@@ -28,8 +28,9 @@ void FeatureExtractor::RunStages(const TrackerFrame& frame) {
   m_candidates.Clear();
   UpdateBodyMeasurement(frame);
   if (!frame.user.HasPixels()) {
-    // When he shows again he may stand anywhere and face in any direction.
-    if (m_chosenPose) ResetTracking();
+    // When he shows again he may stand anywhere.
+    if (m_chosenPose) ForgetPose();
+    if (m_lastSight) m_lastSight->hiddenSince = true;
   } else if (IsTrackingGateOpen()) {
     Preprocess(frame);
     if (m_bLbsMode) RunLbs(frame);
@@ -98,10 +99,11 @@ void FeatureExtractor::ChoosePose(const TrackerFrame& frame) {
   const TorsoModel& torsoModel = m_calibrationData.torsoModel;
   const BodyLabels& labels = m_bodySegmentation.Labels();
   const Frame3D* learnedTorso = m_bLbsMode ? &m_pLearnedSearch->Skeleton().pose.torso : nullptr;
+  const XnMatrix3X3* orientationWhenHidden = OrientationWhenHidden(frame.timestamp);
   auto& [parts, trackedHead, fittedTorso] = m_candidates;
   m_torsoFitting.FitTorso(
       {frame, torsoModel, m_torsoDetector.Result(), m_handFilter.Result(), labels, parts, trackedHead, m_headVisibility,
-       m_armTracker.Arms(), m_motionModel, m_previousPose, learnedTorso},
+       m_armTracker.Arms(), m_motionModel, m_previousPose, learnedTorso, orientationWhenHidden},
       fittedTorso);
   UpdateLegSideConfidence(m_settings.legTracker, frame, fittedTorso, labels, m_armTracker.Arms(), m_legTracker.Legs());
 
@@ -115,7 +117,16 @@ void FeatureExtractor::ChoosePose(const TrackerFrame& frame) {
       partialPoses);
   const auto scores = m_poseScoring.Update(frame, torsoModel, m_handFilter.Result().tips, PreviousSkeleton(), poses);
   m_chosenPose = m_windowedPoseOptimizer.Update(poses, scores, frame.body);
+  if (m_chosenPose && m_chosenPose->head.m_nPlacement == HeadPlacement::Tracked)
+    m_lastSight = {m_chosenPose->pose.torso.orientation, frame.timestamp};
   if (m_bLbsMode) HandOverFromLbs();
+}
+
+// For somebody who was hidden, until his head is followed again; null once he may have turned.
+const XnMatrix3X3* FeatureExtractor::OrientationWhenHidden(uint64_t now) const {
+  constexpr uint64_t LongestMicroseconds = 2'000'000;
+  const bool isKnown = m_lastSight && m_lastSight->hiddenSince && now - m_lastSight->timestamp <= LongestMicroseconds;
+  return isKnown ? &m_lastSight->torsoOrientation : nullptr;
 }
 
 // Runs also without a pose: the skeletons then lose their confidence.

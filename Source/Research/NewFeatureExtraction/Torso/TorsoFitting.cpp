@@ -11,11 +11,18 @@ constexpr size_t MinUpperSamples = 13;
 constexpr float HandNearTorsoMm = 120;
 constexpr float ObstructedConfidence = 0.5f;
 
-std::optional<Frame3D> ChooseInitialFrame(const TorsoFittingInput& input) {
+std::optional<Frame3D> ChooseInitialPlace(const TorsoFittingInput& input) {
   if (input.previous && input.previous->pose.hasTorso) return input.previous->pose.torso;
   if (input.learnedTorso) return *input.learnedTorso;
   if (input.trackedHead.valid || !input.candidates.heads.empty()) return Frame3D{input.detection.position};
   return std::nullopt;
+}
+
+// Too little is seen of somebody who comes out from behind another to tell his front from his back.
+std::optional<Frame3D> ChooseInitialFrame(const TorsoFittingInput& input) {
+  std::optional<Frame3D> frame = ChooseInitialPlace(input);
+  if (frame && input.orientationWhenHidden) frame->orientation = *input.orientationWhenHidden;
+  return frame;
 }
 
 // False when a hand may lie on the chest or a shoulder, where it would be taken for the torso.

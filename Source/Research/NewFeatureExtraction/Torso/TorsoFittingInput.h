@@ -26,5 +26,6 @@ struct TorsoFittingInput {
   const TrackedArms& arms;
   const MotionModel& motion;
   const std::optional<PoseCandidate>& previous;
-  const Frame3D* learnedTorso = nullptr;  // only while the learned search runs
+  const Frame3D* learnedTorso = nullptr;               // only while the learned search runs
+  const XnMatrix3X3* orientationWhenHidden = nullptr;  // only of somebody who was hidden a moment ago
 };
