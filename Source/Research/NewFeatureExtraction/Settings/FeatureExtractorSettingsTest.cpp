@@ -1,7 +1,10 @@
 #include "Research/NewFeatureExtraction/Settings/FeatureExtractorSettings.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <algorithm>
+#include <array>
+#include <iterator>
 #include <map>
 #include <set>
 #include <sstream>
@@ -11,6 +14,11 @@
 #include "SensorUtilities/Settings/INIFileCache.h"
 
 namespace {
+
+using testing::Each;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Key;
 
 const std::string ShippedPath = ULV_CONFIG_DIR "/FeatureExtraction.ini";
 
@@ -37,6 +45,14 @@ std::map<std::string, std::string> Values(FeatureExtractorSettings settings) {
   return values;
 }
 
+// Those that are not the defaults. Of all values a failed test would print only the first.
+std::map<std::string, std::string> ChangedValues(const FeatureExtractorSettings& settings) {
+  static const auto defaults = Values({});
+  auto values = Values(settings);
+  std::erase_if(values, [](const auto& value) { return value.second == defaults.at(value.first); });
+  return values;
+}
+
 // The shipped file with the keys that stand there as comments switched on.
 std::string ShippedTextWithAllKeys() {
   std::ifstream file(ShippedPath);
@@ -48,10 +64,11 @@ std::string ShippedTextWithAllKeys() {
 
 TEST(FeatureExtractorSettingsTest, NoFileAnEmptyOneAndTheShippedOneGiveTheDefaultsInSilence) {
   testing::internal::CaptureStdout();
-  for (const std::string& path : {std::string("/no/such/file.ini"), ShippedPath})
-    EXPECT_EQ(Values(ReadFeatureExtractorSettings(path, VGA)), Values({})) << path;
-  EXPECT_EQ(Values(ReadFrom("", VGA)), Values({}));
+  const std::array changes{ChangedValues(ReadFeatureExtractorSettings("/no/such/file.ini", VGA)),
+                           ChangedValues(ReadFrom("", VGA)),
+                           ChangedValues(ReadFeatureExtractorSettings(ShippedPath, VGA))};
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+  EXPECT_THAT(changes, Each(IsEmpty()));
 }
 
 TEST(FeatureExtractorSettingsTest, TheShippedFileHasEveryKeyAndNoOther) {
@@ -68,13 +85,14 @@ TEST(FeatureExtractorSettingsTest, TheShippedFileHasEveryKeyAndNoOther) {
   }
   for (const auto& [key, value] : Values({}))
     read.insert(key);
-  EXPECT_EQ(shipped, read);
+  std::vector<std::string> onlyInOne;
+  std::ranges::set_symmetric_difference(shipped, read, std::back_inserter(onlyInOne));
+  EXPECT_THAT(onlyInOne, IsEmpty());
 }
 
 TEST(FeatureExtractorSettingsTest, AKeyChangesOnlyItsOwnValue) {
   const auto defaults = Values({});
   FeatureExtractorSettings settings;
-  testing::internal::CaptureStdout();
   ForEachSettingsTable(settings, [&]<class Part>(const std::string& section, const auto& table, const Part& part) {
     for (const auto& setting : table) {
       std::string value = "3";
@@ -85,13 +103,12 @@ TEST(FeatureExtractorSettingsTest, AKeyChangesOnlyItsOwnValue) {
       const std::string name = section + "." + setting.key;
       if (value == defaults.at(name)) value = "4";
 
-      std::vector<std::string> changed;
-      for (const auto& [key, now] : Values(ReadFrom("[" + section + "]\n" + setting.key + "=" + value, VGA)))
-        if (now != defaults.at(key)) changed.push_back(key);
-      EXPECT_EQ(changed, std::vector{name});
+      testing::internal::CaptureStdout();
+      const auto changed = ChangedValues(ReadFrom("[" + section + "]\n" + setting.key + "=" + value, VGA));
+      testing::internal::GetCapturedStdout();
+      EXPECT_THAT(changed, ElementsAre(Key(name)));
     }
   });
-  testing::internal::GetCapturedStdout();
 }
 
 TEST(FeatureExtractorSettingsTest, FitsAreNamedInAnyCase) {
@@ -116,7 +133,7 @@ TEST(FeatureExtractorSettingsTest, ValuesThatWouldBreakAStageLeaveTheDefault) {
            "[BodyParameters]\nHeight=0\nLowerLegLength=50000\nNeckHeight=-1",
            "[LBS]\nResolution=4",
        })
-    EXPECT_EQ(Values(ReadFrom(text)), Values({})) << text;
+    EXPECT_THAT(ChangedValues(ReadFrom(text)), IsEmpty()) << text;
 }
 
 TEST(FeatureExtractorSettingsTest, ALineReachesBeyondThePlaceWhereItsWidthIsMeasured) {
