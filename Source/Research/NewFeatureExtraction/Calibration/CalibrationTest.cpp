@@ -205,7 +205,7 @@ TEST(CalibrationTest, WritesTheBodyBesideTheRecordingOnlyWhileTheLogIsOpen) {
   calibration.FinalizeMeasuredBody(log.Path() + ".oni", model);
   EXPECT_FALSE(std::filesystem::exists(bodyFile));
 
-  TrackerDebugLog::Stream().open(log.Path());
+  TrackerDebugLog::Open(log.Path().c_str());
   calibration.FinalizeMeasuredBody(log.Path() + ".oni", model);
   TrackerDebugLog::Stream().close();
   EXPECT_THAT(contents(log.Path()),

@@ -1,5 +1,6 @@
 #include "Research/NewFeatureExtraction/BodyParts/LegSideConfidence.h"
 #include "Research/NewFeatureExtraction/Core/FeatureExtractor.h"
+#include "Research/NewFeatureExtraction/Model/TrackerDebugLog.h"
 #include "SceneAnalysis/SceneAnalyzer.h"
 #include "SensorUtilities/Frames/FrameGap.h"
 
@@ -18,7 +19,9 @@ void FeatureExtractor::Update(const FrameStamp& stamp) {
                            .floor = m_shared.floor,
                            .user = m_user,
                            .body = m_calibrationData.body};
+  TrackerDebugLog::Line("Frame ", frame.id, ", user ", frame.user.id);
   RunStages(frame);
+  if (m_chosenPose) TrackerDebugLog::Line(*m_chosenPose);
   if (IsBeingMeasured()) Notify(FeatureExtractorEventKind::CalibrationInProgress);
   NotifyTrackingEvents(frame);
 }

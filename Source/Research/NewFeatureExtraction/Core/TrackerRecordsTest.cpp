@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "Research/NewFeatureExtraction/Core/MultiUserFeatureExtractor.h"
+#include "Research/NewFeatureExtraction/Model/TrackerDebugLog.h"
 #include "Research/NewFeatureExtraction/Records/TestTable.h"
 #include "SceneAnalysis/SceneAnalyzer.h"
 #include "SensorUtilities/Files/TestFolder.h"
@@ -163,6 +164,22 @@ TEST_F(TrackerRecordsTest, TheBodyLabelsOfOneUserAreRecorded) {
   Run(1);
   trackers.RemoveUser(User);
   EXPECT_THAT(lastFrames(), testing::Each(frameId));
+}
+
+TEST_F(TrackerRecordsTest, TheDebugLogTellsForEachFrameWhatBecameOfTheLimbs) {
+  Start("");
+  FeatureExtractor& tracker = trackers.AddUser(User);
+  tracker.RequestCalibration();
+  Run(60);
+  tracker.StartTracking();
+  Run(2);
+  TrackerDebugLog::Open("tracker.log");
+  Run(1);
+  TrackerDebugLog::Stream().close();
+  const std::string log = folder.Read("tracker.log");
+  EXPECT_THAT(log, testing::StartsWith("Frame " + std::to_string(frameId) + ", user 1\n"));
+  for (const char* limb : {"left arm", "right arm", "left leg", "right leg"})
+    EXPECT_THAT(log, testing::HasSubstr(std::string("\n") + limb + " by Tracker: "));
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <iosfwd>
+
 #include "Research/NewFeatureExtraction/Model/BodyPartCandidates.h"
 #include "Research/NewFeatureExtraction/Model/SkeletonPose.h"
 
@@ -33,3 +35,6 @@ struct PoseCandidate {
   PerSide<LimbOrigin> armOrigins;
   PerSide<LimbOrigin> legOrigins;
 };
+
+// A line for each limb: who found it, and its middle and end joint with their confidences.
+std::ostream& operator<<(std::ostream& stream, const PoseCandidate& candidate);

@@ -1,5 +1,9 @@
 #include "Research/NewFeatureExtraction/Model/TrackerDebugLog.h"
 
+void TrackerDebugLog::Open(const char* path) {
+  Stream() = std::ofstream(path);
+}
+
 std::ofstream& TrackerDebugLog::Stream() {
   static std::ofstream stream;
   return stream;

@@ -9,6 +9,7 @@
 //   TrackerDebugLog::Line("head at ", head);
 class TrackerDebugLog {
 public:
+  static void Open(const char* path);  // a debugger can make no std::string
   static std::ofstream& Stream();
   static bool IsGood() { return Stream().is_open() && Stream().good(); }
 
