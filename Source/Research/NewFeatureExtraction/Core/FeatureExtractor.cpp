@@ -114,6 +114,12 @@ void FeatureExtractor::ResetTracking() {
   m_lastSight.reset();
 }
 
+// When he is seen again he may stand anywhere.
+void FeatureExtractor::LoseSight() {
+  if (m_chosenPose) ForgetPose();
+  if (m_lastSight) m_lastSight->hiddenSince = true;
+}
+
 void FeatureExtractor::ForgetPose() {
   m_chosenPose.reset();
   m_previousPose.reset();

@@ -121,6 +121,7 @@ private:
 
   void SetMode(Mode mode);
   void ResetTracking();
+  void LoseSight();
   void ForgetPose();
   void Notify(FeatureExtractorEventKind kind, bool success = false);
 

@@ -5,7 +5,7 @@
 #include "SensorUtilities/Frames/FrameGap.h"
 
 void FeatureExtractor::Update(const FrameStamp& stamp) {
-  if (GapBetween(m_stamp.timestamp, stamp.timestamp) != 0) ResetTracking();
+  if (GapBetween(m_stamp.timestamp, stamp.timestamp) != 0) LoseSight();
   m_stamp = stamp;
   m_bContoursTraced = false;
   m_calibrationData.failureBits = 0;
@@ -31,9 +31,7 @@ void FeatureExtractor::RunStages(const TrackerFrame& frame) {
   m_candidates.Clear();
   UpdateBodyMeasurement(frame);
   if (!frame.user.HasPixels()) {
-    // When he shows again he may stand anywhere.
-    if (m_chosenPose) ForgetPose();
-    if (m_lastSight) m_lastSight->hiddenSince = true;
+    LoseSight();
   } else if (IsTrackingGateOpen()) {
     Preprocess(frame);
     if (m_bLbsMode) RunLbs(frame);
