@@ -117,7 +117,7 @@ TEST(HandsNodeTest, FollowsARaisedHandUntilItIsGone) {
 TEST(HandsNodeTest, FollowsAFastHandThatIsStartedAgainBesideAUserNode) {
   Scene scene;
   scene.camera = {.height = 1300, .columns = 320, .rows = 240};
-  scene.people = {Person(-1800, 1900).Wait(Second).WalkTo(0, 1900).Wave(Right, 4, 400)};
+  scene.people = {Person(-1800, 1900).Wait(Second).WalkTo(0, 1900).Wave(Left, 4, 400)};
   TestCamera camera(scene.camera);
   xn::UserGenerator users;
   Check(CreateUserNode(users, camera.context), "users");

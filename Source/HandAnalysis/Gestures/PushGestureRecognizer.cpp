@@ -116,19 +116,18 @@ std::optional<int64_t> PushGestureRecognizer::CheckClickAt(std::size_t last) con
   const float back = end.position.Z - rest.position.Z;
   if (!RestSeconds.Contains(rest.Duration()) || !PushMm.Contains(push) || !ReturnMm.Contains(back)) return {};
 
-  // A hand that points at things creeps forwards for seconds before it pushes. They don't count: the last part of the
-  // movement is the push for sure.
+  // A hand that points at things creeps forwards for seconds before it pushes. They need not count: the last part of
+  // the movement is the push for sure.
   const int64_t lastPart = m_analysis.Motion().FindDepthBelow(start.tEnd, rest.tStart, rest.position.Z + PushMm.lowest);
   if (ElapsedSeconds(start.tEnd, end.tStart) < MinClickSeconds ||
       ElapsedSeconds(lastPart, end.tStart) > MaxClickSeconds)
     return {};
-  const float pushSpeed =
-      std::max(push / ElapsedSeconds(start.tEnd, rest.tStart), PushMm.lowest / ElapsedSeconds(lastPart, rest.tStart));
+  const float pushSpeed = push / ElapsedSeconds(start.tEnd, rest.tStart);
+  const float lastSpeed = std::max(pushSpeed, PushMm.lowest / ElapsedSeconds(lastPart, rest.tStart));
   const float returnSpeed = back / ElapsedSeconds(rest.tEnd, end.tStart);
+  if (!IsReturnFrom(push, pushSpeed, back, returnSpeed) && !IsReturnFrom(push, lastSpeed, back, returnSpeed)) return {};
 
-  if (!IsReturnFrom(push, pushSpeed, back, returnSpeed) || !IsClickLine(start, rest, end) ||
-      !IsClickSupported(start, rest, end))
-    return {};
+  if (!IsClickLine(start, rest, end) || !IsClickSupported(start, rest, end)) return {};
   return end.tStart;
 }
 

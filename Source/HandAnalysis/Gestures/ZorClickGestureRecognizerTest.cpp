@@ -55,16 +55,24 @@ TEST_P(ZorClickGestureRecognizerTest, FindsClicksOneAfterTheOther) {
   EXPECT_EQ(hand.Recognized(), 5);
 }
 
-TEST(ZorClickGestureRecognizerTest, FindsAClickAfterSecondsOfPointing) {
-  ZorClickGestureRecognizer recognizer;
-  TestHand hand(recognizer, true);
-  hand.Rest(1);
-  hand.MoveBy(Normalize3(-hand.Position()) * 100, 5);  // creeps forwards
-  hand.MoveBy(Normalize3(-hand.Position()) * 250, 0.4f);
-  hand.Rest(0.2f);
-  hand.MoveBy(Normalize3(hand.Position()) * 250, 0.4f);
-  hand.Rest(1);
-  EXPECT_EQ(hand.Recognized(), 1);
+// As after pointing at things: for seconds, or on the way to a quick push that comes back slowly.
+TEST(ZorClickGestureRecognizerTest, FindsClicksOfAHandThatCreepsForwards) {
+  struct Case {
+    float creepSeconds, pushSeconds, returnSeconds;
+  };
+  for (const Case& c : {Case{5, 0.4f, 0.4f}, {0.5f, 0.25f, 1.2f}})
+    for (unsigned seed = 0; seed < 10; ++seed) {
+      ZorClickGestureRecognizer recognizer;
+      TestHand hand(recognizer, true, seed);
+      const XnVector3D forwards = Normalize3(-hand.Position());
+      hand.Rest(1);
+      hand.MoveBy(forwards * 100, c.creepSeconds);
+      hand.MoveBy(forwards * 250, c.pushSeconds);
+      hand.Rest(0.2f);
+      hand.MoveBy(-forwards * 250, c.returnSeconds);
+      hand.Rest(1);
+      EXPECT_EQ(hand.Recognized(), 1) << c.creepSeconds << " s, seed " << seed;
+    }
 }
 
 // Too slanting for the stages before, but clicks.

@@ -36,11 +36,11 @@ bool HasPoorOutline(const ZorHandTracker& tracker) {
 // Where the tracker looks for its hand in a frame of that time, or in the bounds in which it has found it.
 bool IsOnHand(const XnPoint3D& position, int64_t time, const ZorHandTracker& tracker) {
   constexpr float ReachMm = 45.0f;
-  constexpr float MaxReachMm = 120.0f;  // however long nobody has seen the hand
-  const auto [hand, uncertainty] = tracker.Predictor().Predict(time);
-  const float reach = std::min(ReachMm + uncertainty, MaxReachMm);
+  constexpr int64_t MaxAge = 75000;  // microseconds; after that a hand may be anywhere
+  const ZoLinearMotionPredictor& motion = tracker.Predictor();
+  const auto [hand, uncertainty] = motion.Predict(std::min(time, motion.Last().time + MaxAge));
   const Box3D<float> place = {hand.X, hand.Y, hand.Z, hand.X, hand.Y, hand.Z};
-  return place.WidenedBy(reach).Contains(position) || tracker.HandBounds().Contains(position);
+  return place.WidenedBy(ReachMm + uncertainty).Contains(position) || tracker.HandBounds().Contains(position);
 }
 
 }  // namespace

@@ -140,6 +140,22 @@ TEST_F(HandTrackerManagerTest, FollowsAFastHandThatIsStartedAgain) {
   EXPECT_THAT(Run(), ElementsAre("updated 1"));
 }
 
+// The application was busy for half a second. Where the moving hand would have got to by then is another one.
+TEST_F(HandTrackerManagerTest, StartsAnotherHandAfterAGap) {
+  XnPoint3D hand = {-300, 100, 1500};
+  ShowHands({hand});
+  Start(hand);
+  for (int i = 0; i < 8; ++i) {
+    hand.X += 30;
+    ShowHands({hand});
+    ASSERT_THAT(Run(), ElementsAre("updated 1"));
+  }
+  frame += 15;
+  const XnPoint3D other = hand + XnVector3D{450, 0, 0};
+  ShowHands({hand, other});
+  EXPECT_EQ(Start(other), 2u);
+}
+
 TEST_F(HandTrackerManagerTest, FollowsFiveHands) {
   ShowHands({Hand, OtherHand});
   for (int i = 0; i < 5; ++i)
