@@ -79,6 +79,8 @@ void ExtremePointTracker::Update(const ZoDepthMapContainer& frame) {
 
 std::optional<RayMarching::Outline> ExtremePointTracker::Step(const ZoDepthMapContainer& frame, bool isFirst) {
   constexpr float MinRayLengthMm = 25.0f;
+  constexpr float MinRadiusMm = 35.0f;  // objects of another size are let go of
+  constexpr float MaxRadiusMm = 200.0f;
   const WorldPointConverter& converter = *frame.converter;
   const int depth = converter.ClampDepth(static_cast<int>(m_position.Z));
   const float pixelsPerMm = converter.PixelsPerMm(depth);
@@ -101,8 +103,8 @@ std::optional<RayMarching::Outline> ExtremePointTracker::Step(const ZoDepthMapCo
   }
   const std::optional<RayMarching::Outline> outline = RayMarching::CalcCenter(ends);
   if (outline) m_fSearchDistance = converter.PixelSize(depth) * outline->radius;
-  const float minRadius = converter.LengthToPixels(m_position.Z, static_cast<float>(m_nMinRadius));
-  const float maxRadius = converter.LengthToPixels(m_position.Z, static_cast<float>(m_nMaxRadius));
+  const float minRadius = converter.LengthToPixels(m_position.Z, MinRadiusMm);
+  const float maxRadius = converter.LengthToPixels(m_position.Z, MaxRadiusMm);
   const bool hasRightSize = outline && minRadius <= outline->radius && outline->radius <= maxRadius;
   if (!hasRightSize) {
     log << "Calc center failed";

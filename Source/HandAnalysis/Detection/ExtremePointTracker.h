@@ -20,8 +20,6 @@ struct ExtremePointSettings {
 // Follows one roughly round object, in practice a head, by the outline that rays from its middle find.
 class ExtremePointTracker {
 public:
-  // Outlines with a radius outside these bounds (mm) end the tracking.
-  ExtremePointTracker(int minRadius, int maxRadius) : m_nMinRadius(minRadius), m_nMaxRadius(maxRadius) {}
   void ReadConfig(const std::string& configPath);
 
   // The position lies on the object, whose outline is looked for up to the search distance (mm) around it.
@@ -44,8 +42,6 @@ private:
   // Moves the position to the middle of the outline that rays from it find. Nothing when the object is not found.
   std::optional<RayMarching::Outline> Step(const ZoDepthMapContainer& frame, bool isFirst);
 
-  int m_nMinRadius;  // mm
-  int m_nMaxRadius;  // mm
   ExtremePointSettings m_settings;
   bool m_bActive = false;
   uint32_t m_nStartFrame = 0;

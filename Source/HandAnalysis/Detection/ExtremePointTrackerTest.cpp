@@ -10,7 +10,7 @@ namespace {
 TEST(ExtremePointTrackerTest, FollowsAHead) {
   TestPerson person;
   TestDepthScene scene;
-  ExtremePointTracker tracker(35, 200);
+  ExtremePointTracker tracker;
   person.AddTo(scene);
   tracker.Start(scene.Frame(1), person.head - XnVector3D{0, 0, 90}, 150);
   for (int i = 1; i <= 20; ++i) {
@@ -40,7 +40,7 @@ TEST(ExtremePointTrackerTest, EndsAtObjectsOfAnotherSize) {
     TestDepthScene scene(320, 240);
     const XnPoint3D position = {0, 0, 1500};
     scene.AddBall(position, c.radius);
-    ExtremePointTracker tracker(35, 200);
+    ExtremePointTracker tracker;
     tracker.Start(scene.Frame(1), position - XnVector3D{0, 0, c.radius}, 300);
     tracker.Update(scene.Frame(1));
     EXPECT_EQ(tracker.IsActive(), c.isFollowed) << c.radius;
@@ -52,7 +52,7 @@ TEST(ExtremePointTrackerTest, EndsAtObjectsOfAnotherSize) {
 TEST(ExtremePointTrackerTest, ReachesFartherWhenAsked) {
   TestDepthScene scene;
   scene.AddBall({0, 0, 1500}, 150);
-  ExtremePointTracker tracker(35, 200);
+  ExtremePointTracker tracker;
   for (const float extraPixels : {0.0f, 10.0f, 0.0f}) {
     tracker.Start(scene.Frame(1), {0, 0, 1350}, 70);
     if (extraPixels > 0) tracker.SetExtraRayLength(extraPixels);
@@ -65,7 +65,7 @@ TEST(ExtremePointTrackerTest, ComesToAnEndWhateverTheSettingsAskFor) {
   const TestFile file("[HeadTracker]\nM_nMaxIterations=2147483647\nM_fDistanceThresholdRW=-1\n");
   TestDepthScene scene;
   scene.AddBall({0, 0, 1500}, 100);
-  ExtremePointTracker tracker(35, 200);
+  ExtremePointTracker tracker;
   tracker.ReadConfig(file.Path());
   tracker.Start(scene.Frame(1), {0, 0, 1400}, 150);
   tracker.Update(scene.Frame(1));

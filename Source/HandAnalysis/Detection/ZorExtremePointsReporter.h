@@ -64,12 +64,10 @@ public:
 
 private:
   static constexpr int MaxFollowedObjects = 20;
-  static constexpr int MinRadiusMm = 35;
-  static constexpr int MaxRadiusMm = 200;
 
   // A place for an object to follow; free while its tracker is not active.
   struct FollowedObject {
-    ExtremePointTracker tracker{MinRadiusMm, MaxRadiusMm};
+    ExtremePointTracker tracker;
     ExtremePointKind kind = ExtremePointKind::Other;
   };
 
