@@ -6,7 +6,7 @@ namespace {
 
 constexpr int64_t Frame = 33333;
 
-TEST(LinearMotionPredictorTest, FollowsTheLineThroughTheLastTwoPositions) {
+TEST(ZoLinearMotionPredictorTest, FollowsTheLineThroughTheLastTwoPositions) {
   ZoLinearMotionPredictor predictor;
   predictor.Reset({0, 0, 1000}, Frame);
   predictor.Update({10, -20, 1005}, 2 * Frame);
@@ -17,7 +17,7 @@ TEST(LinearMotionPredictorTest, FollowsTheLineThroughTheLastTwoPositions) {
   EXPECT_NEAR(radius, 66.7, 0.1);
 }
 
-TEST(LinearMotionPredictorTest, StaysWhereThereIsNoMotion) {
+TEST(ZoLinearMotionPredictorTest, StaysWhereThereIsNoMotion) {
   ZoLinearMotionPredictor predictor;
   EXPECT_NEAR(predictor.Predict(5 * Frame).radius, 33.3, 0.1) << "nothing is known yet";
   predictor.Reset({10, 20, 1000}, 5 * Frame);

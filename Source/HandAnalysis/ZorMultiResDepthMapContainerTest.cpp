@@ -7,7 +7,7 @@
 
 namespace {
 
-TEST(MultiResDepthMapContainerTest, KeepsTopLeftSamplesAndDropsImpossibleDepths) {
+TEST(ZorMultiResDepthMapContainerTest, KeepsTopLeftSamplesAndDropsImpossibleDepths) {
   TestDepthScene scene(640, 480, 2000);
   scene.Depth()(8, 16) = 1000;
   scene.Depth()(9, 16) = 60000;
@@ -30,14 +30,14 @@ TEST(MultiResDepthMapContainerTest, KeepsTopLeftSamplesAndDropsImpossibleDepths)
   EXPECT_TRUE(frames.Current().shift.Empty());
 }
 
-TEST(MultiResDepthMapContainerTest, HasNoDepthBeforeTheFirstFrame) {
+TEST(ZorMultiResDepthMapContainerTest, HasNoDepthBeforeTheFirstFrame) {
   TestDepthScene scene;
   ZorMultiResDepthMapContainer frames(scene.Camera().Node());
   frames.Update(xn::DepthMetaData(), true);
   EXPECT_EQ(frames.Current().depth(80, 60), 0);
 }
 
-TEST(MultiResDepthMapContainerTest, RefusesOtherSizes) {
+TEST(ZorMultiResDepthMapContainerTest, RefusesOtherSizes) {
   MockDepth camera(1280, 1024);
   EXPECT_THROW(ZorMultiResDepthMapContainer frames(camera.Node()), SensorError);
 }

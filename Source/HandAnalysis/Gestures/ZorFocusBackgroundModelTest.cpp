@@ -6,9 +6,9 @@
 
 namespace {
 
-class FocusBackgroundModelTest : public testing::Test {
+class ZorFocusBackgroundModelTest : public testing::Test {
 protected:
-  FocusBackgroundModelTest() : frames(scene.Camera().Node(), 2), model(frames), occupancy(120, 160) {
+  ZorFocusBackgroundModelTest() : frames(scene.Camera().Node(), 2), model(frames), occupancy(120, 160) {
     for (int i = 0; i < 50; ++i)
       Show();
   }
@@ -30,7 +30,7 @@ private:
   int m_nFrameId = 0;
 };
 
-TEST_F(FocusBackgroundModelTest, MarksWhatHasChangedForHalfASecond) {
+TEST_F(ZorFocusBackgroundModelTest, MarksWhatHasChangedForHalfASecond) {
   EXPECT_EQ(ChangeAt(80, 60), 0) << "the wall";
   scene.AddBall({0, 0, 1500}, 100);
   scene.AddBall({500, 0, 1500}, 100);
@@ -49,7 +49,7 @@ TEST_F(FocusBackgroundModelTest, MarksWhatHasChangedForHalfASecond) {
 }
 
 // What appears where nothing was seen before, and goes on from the wall, is learnt as a part of it.
-TEST_F(FocusBackgroundModelTest, DoesNotLearnFollowedHands) {
+TEST_F(ZorFocusBackgroundModelTest, DoesNotLearnFollowedHands) {
   scene.Depth().Fill({20, 40, 60, 80}, 0);
   scene.Depth().Fill({100, 40, 140, 80}, 0);
   for (int i = 0; i < 20; ++i)

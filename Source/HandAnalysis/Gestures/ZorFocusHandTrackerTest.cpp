@@ -6,9 +6,9 @@
 
 namespace {
 
-class FocusHandTrackerTest : public testing::Test {
+class ZorFocusHandTrackerTest : public testing::Test {
 protected:
-  FocusHandTrackerTest() { Raise(0); }
+  ZorFocusHandTrackerTest() { Raise(0); }
 
   // A hand on its forearm, that far to the right.
   void Raise(float x) {
@@ -32,7 +32,7 @@ private:
   int m_nFrameId = 0;
 };
 
-TEST_F(FocusHandTrackerTest, FollowsTheFingertipsOfAMovingHand) {
+TEST_F(ZorFocusHandTrackerTest, FollowsTheFingertipsOfAMovingHand) {
   Start({0, 0, 1480});
   for (int x = 0; x <= 300; x += 15) {
     Raise(static_cast<float>(x));
@@ -44,7 +44,7 @@ TEST_F(FocusHandTrackerTest, FollowsTheFingertipsOfAMovingHand) {
   EXPECT_NEAR(tracker.HandExtents().width, 90, 25);
 }
 
-TEST_F(FocusHandTrackerTest, GivesUpWhatIsNoHandInMotion) {
+TEST_F(ZorFocusHandTrackerTest, GivesUpWhatIsNoHandInMotion) {
   Start({400, 300, 2500});
   EXPECT_EQ(Follow(), TrackerState::Inactive) << "nothing stands free on a wall";
 
@@ -53,7 +53,7 @@ TEST_F(FocusHandTrackerTest, GivesUpWhatIsNoHandInMotion) {
   EXPECT_EQ(Follow(), TrackerState::Inactive) << "it does not move";
 }
 
-TEST_F(FocusHandTrackerTest, LosesAHandThatIsAHead) {
+TEST_F(ZorFocusHandTrackerTest, LosesAHandThatIsAHead) {
   const Box3D<float> boxes[] = {{1000, 0, 1000, 1100, 100, 1100}, {-200, -200, 1300, 200, 200, 1700}};
   tracker.SetHeadBoxes(boxes);
   Start({0, 0, 1480});
@@ -62,7 +62,7 @@ TEST_F(FocusHandTrackerTest, LosesAHandThatIsAHead) {
   EXPECT_EQ(Follow(), TrackerState::Active);
 }
 
-TEST_F(FocusHandTrackerTest, WaitsATenthOfASecondForALostHand) {
+TEST_F(ZorFocusHandTrackerTest, WaitsATenthOfASecondForALostHand) {
   Start({0, 0, 1480});
   ASSERT_EQ(Follow(), TrackerState::Active);
   scene.Clear();

@@ -5,7 +5,7 @@
 namespace {
 
 // A model that has seen a wall at this shift, and the frames that it is shown.
-class HandBackgroundModelTest : public testing::Test {
+class ZorHandBackgroundModelTest : public testing::Test {
 protected:
   static constexpr int Wall = 900;
 
@@ -36,7 +36,7 @@ protected:
   ZorHandBackgroundModel model;
 };
 
-TEST_F(HandBackgroundModelTest, RatesPixelsByTheirDistanceToTheBackground) {
+TEST_F(ZorHandBackgroundModelTest, RatesPixelsByTheirDistanceToTheBackground) {
   Start(2);
   const std::pair<int, int> cases[] = {{0, 0},          {Wall + 100, 0},  {Wall, 0},         {Wall - 2, 0},
                                        {Wall - 3, 500}, {Wall - 4, 1000}, {Wall - 100, 1000}};
@@ -46,7 +46,7 @@ TEST_F(HandBackgroundModelTest, RatesPixelsByTheirDistanceToTheBackground) {
   }
 }
 
-TEST_F(HandBackgroundModelTest, RemovesSpecksAtHigherResolutions) {
+TEST_F(ZorHandBackgroundModelTest, RemovesSpecksAtHigherResolutions) {
   for (const auto& [resolution, smallest] : {std::pair{2, 1}, {3, 3}, {4, 5}}) {
     for (const int size : {smallest - 1, smallest}) {
       Start(resolution);
@@ -57,7 +57,7 @@ TEST_F(HandBackgroundModelTest, RemovesSpecksAtHigherResolutions) {
 }
 
 // Hands that are looked at one after the other share one map.
-TEST_F(HandBackgroundModelTest, LeavesOtherRegionsOfTheMapAlone) {
+TEST_F(ZorHandBackgroundModelTest, LeavesOtherRegionsOfTheMapAlone) {
   for (const int resolution : {2, 3, 4}) {
     Start(resolution);
     shift.Fill(Wall - 50);
@@ -68,7 +68,7 @@ TEST_F(HandBackgroundModelTest, LeavesOtherRegionsOfTheMapAlone) {
   }
 }
 
-TEST_F(HandBackgroundModelTest, LearnsWhatIsNoHand) {
+TEST_F(ZorHandBackgroundModelTest, LearnsWhatIsNoHand) {
   Start(2);
   shift.Fill(Wall - 100);
   Array2D<uint16_t> hand = noHand;
@@ -82,7 +82,7 @@ TEST_F(HandBackgroundModelTest, LearnsWhatIsNoHand) {
   EXPECT_TRUE(model.IsSettled(81, 60));
 }
 
-TEST_F(HandBackgroundModelTest, ForgetsABackgroundThatIsNotSeenAnyMore) {
+TEST_F(ZorHandBackgroundModelTest, ForgetsABackgroundThatIsNotSeenAnyMore) {
   Start(2);
   shift.Fill(0);
   Learn(10);
@@ -94,7 +94,7 @@ TEST_F(HandBackgroundModelTest, ForgetsABackgroundThatIsNotSeenAnyMore) {
   EXPECT_EQ(Foreground(80, 60), 1000) << "the background is too far to be seen";
 }
 
-TEST_F(HandBackgroundModelTest, IsUndecidedWhereItWasToldToForget) {
+TEST_F(ZorHandBackgroundModelTest, IsUndecidedWhereItWasToldToForget) {
   Start(2);
   for (int y = 0; y < rows; ++y)
     for (int x = 0; x < columns; ++x)
@@ -102,7 +102,7 @@ TEST_F(HandBackgroundModelTest, IsUndecidedWhereItWasToldToForget) {
   EXPECT_EQ(Foreground(80, 60), 500);
 }
 
-TEST_F(HandBackgroundModelTest, KeepsWhatItKnowsAtAnotherResolution) {
+TEST_F(ZorHandBackgroundModelTest, KeepsWhatItKnowsAtAnotherResolution) {
   Start(4);
   shift(320, 240) = 700;
   model.Prime(Frame());

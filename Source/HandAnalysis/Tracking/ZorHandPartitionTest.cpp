@@ -38,7 +38,7 @@ TEST(GroupOverlappingHandsTest, JoinsWhatOverlapsAlsoThroughOthers) {
 }
 
 // Draws components with letters: a is at 1024 mm, each further one 100 mm behind. A pixel covers 32 mm at a.
-class HandPartitionTest : public testing::Test {
+class ZorHandPartitionTest : public testing::Test {
 protected:
   static constexpr int Width = 20;
   static constexpr int Height = 9;
@@ -86,7 +86,7 @@ private:
   WorldPointConverter converter{Width, Height, 1.0f / 2048, 1, 10000};
 };
 
-TEST_F(HandPartitionTest, GivesPixelsToTheNearestForearm) {
+TEST_F(ZorHandPartitionTest, GivesPixelsToTheNearestForearm) {
   AddHand(5, 1, 'a');
   AddHand(13, 1, 'a');
   EXPECT_THAT(Divide({"                    ",  //
@@ -110,7 +110,7 @@ TEST_F(HandPartitionTest, GivesPixelsToTheNearestForearm) {
   EXPECT_THAT(touching, ElementsAre(Pair(1u, 2u)));
 }
 
-TEST_F(HandPartitionTest, GivesWholeComponentsToHandsBehindEachOther) {
+TEST_F(ZorHandPartitionTest, GivesWholeComponentsToHandsBehindEachOther) {
   AddHand(8, 1, 'b');
   AddHand(11, 2, 'a');
   EXPECT_THAT(Divide({"                    ",  //
@@ -134,7 +134,7 @@ TEST_F(HandPartitionTest, GivesWholeComponentsToHandsBehindEachOther) {
   EXPECT_THAT(touching, IsEmpty()) << "there is a step in depth between them";
 }
 
-TEST_F(HandPartitionTest, LeavesPixelsOutsideTheGroupsToEverybody) {
+TEST_F(ZorHandPartitionTest, LeavesPixelsOutsideTheGroupsToEverybody) {
   AddHand(2, 1, 'a', {0, 0, 4, 4});
   AddHand(4, 1, 'a', {2, 0, 6, 4});
   AddHand(14, 5, 'a', {12, 4, 16, 8});

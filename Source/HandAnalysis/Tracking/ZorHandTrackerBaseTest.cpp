@@ -29,13 +29,13 @@ private:
   }
 };
 
-class HandTrackerBaseTest : public testing::Test {
+class ZorHandTrackerBaseTest : public testing::Test {
 protected:
   TestDepthScene scene;
   ScriptedTracker tracker;
 };
 
-TEST_F(HandTrackerBaseTest, ConvergesOntoTheHand) {
+TEST_F(ZorHandTrackerBaseTest, ConvergesOntoTheHand) {
   ASSERT_TRUE(tracker.Activate(scene.Frame(1), {0, 0, 1500}));
   tracker.hand = XnPoint3D{30, 0, 1500};
   tracker.Follow(scene.Frame(2));
@@ -46,7 +46,7 @@ TEST_F(HandTrackerBaseTest, ConvergesOntoTheHand) {
   EXPECT_FALSE(tracker.HandBounds().Contains(30, 0, 1800));
 }
 
-TEST_F(HandTrackerBaseTest, LooksForALostHandForASecond) {
+TEST_F(ZorHandTrackerBaseTest, LooksForALostHandForASecond) {
   tracker.Activate(scene.Frame(1), {0, 0, 1500});
   tracker.Follow(scene.Frame(2));
   EXPECT_EQ(tracker.PreviousState(), TrackerState::Lost);
@@ -67,7 +67,7 @@ TEST_F(HandTrackerBaseTest, LooksForALostHandForASecond) {
   EXPECT_EQ(tracker.PreviousState(), TrackerState::Inactive);
 }
 
-TEST_F(HandTrackerBaseTest, LosesAHandThatLeavesThePicture) {
+TEST_F(ZorHandTrackerBaseTest, LosesAHandThatLeavesThePicture) {
   tracker.hand = XnPoint3D{4000, 0, 1500};
   tracker.Activate(scene.Frame(1), {4000, 0, 1500});
   tracker.Follow(scene.Frame(2));
@@ -75,14 +75,14 @@ TEST_F(HandTrackerBaseTest, LosesAHandThatLeavesThePicture) {
   EXPECT_EQ(tracker.iterations, 0);
 }
 
-TEST_F(HandTrackerBaseTest, StartsOnlyInFrontOfTheCamera) {
+TEST_F(ZorHandTrackerBaseTest, StartsOnlyInFrontOfTheCamera) {
   const float nan = std::nanf("");
   for (const XnPoint3D position : {XnPoint3D{0, 0, 0}, {0, 0, -1}, {0, 0, nan}, {nan, 0, 1000}})
     EXPECT_FALSE(tracker.Activate(scene.Frame(1), position));
   EXPECT_EQ(tracker.PreviousState(), TrackerState::Inactive);
 }
 
-TEST_F(HandTrackerBaseTest, ReadsTheSectionOfItsName) {
+TEST_F(ZorHandTrackerBaseTest, ReadsTheSectionOfItsName) {
   const TestFile file(
       "[BaseTracker]\nMaxIterations=1\nSearchBoundsSizeRW=-10 20 -30 40 -50 60\n[HandTracker]\nMaxIterations=7\n");
   tracker.ReadConfig(file.Path());
@@ -95,7 +95,7 @@ TEST_F(HandTrackerBaseTest, ReadsTheSectionOfItsName) {
   EXPECT_EQ(tracker.DepthBounds().max, 1500 + 60 + 33);
 }
 
-TEST_F(HandTrackerBaseTest, TakesNoMoreThanAHundredSteps) {
+TEST_F(ZorHandTrackerBaseTest, TakesNoMoreThanAHundredSteps) {
   for (const auto& [asked, taken] : {std::pair{100, 100}, {101, 5}}) {
     const TestFile file("[BaseTracker]\nMaxIterations=" + std::to_string(asked));
     ScriptedTracker restless;

@@ -14,9 +14,9 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-class HandTrackerManagerTest : public testing::Test, private ZoEventListener<ZorHandEventRecord> {
+class ZorHandTrackerManagerTest : public testing::Test, private ZoEventListener<ZorHandEventRecord> {
 protected:
-  explicit HandTrackerManagerTest(const std::string& configPath = "") : manager(scene.Camera().Node(), configPath) {
+  explicit ZorHandTrackerManagerTest(const std::string& configPath = "") : manager(scene.Camera().Node(), configPath) {
     manager.AddListener(this);
   }
 
@@ -66,7 +66,7 @@ private:
 constexpr XnPoint3D Hand = {-100, 100, 1500};
 constexpr XnPoint3D OtherHand = {300, 100, 1500};
 
-TEST_F(HandTrackerManagerTest, FollowsAHandFromItsStart) {
+TEST_F(ZorHandTrackerManagerTest, FollowsAHandFromItsStart) {
   ShowHands({Hand});
   EXPECT_EQ(Start(Hand), 1u);
   EXPECT_THAT(events, ElementsAre("created 1"));
@@ -88,7 +88,7 @@ TEST_F(HandTrackerManagerTest, FollowsAHandFromItsStart) {
   EXPECT_THAT(Run(), IsEmpty());
 }
 
-TEST_F(HandTrackerManagerTest, FollowsNearHandsInSmallerPictures) {
+TEST_F(ZorHandTrackerManagerTest, FollowsNearHandsInSmallerPictures) {
   for (const auto& [distance, resolution] : {std::pair<float, int>{2400, QQVGA}, {2700, QVGA}}) {
     ShowHands({{0, 100, distance}});
     ASSERT_GT(Start({0, 100, distance}), 0u);
@@ -98,7 +98,7 @@ TEST_F(HandTrackerManagerTest, FollowsNearHandsInSmallerPictures) {
   }
 }
 
-TEST_F(HandTrackerManagerTest, GivesAVanishedHandASecond) {
+TEST_F(ZorHandTrackerManagerTest, GivesAVanishedHandASecond) {
   ShowHands({Hand});
   Start(Hand);
   Run(10);
@@ -111,12 +111,12 @@ TEST_F(HandTrackerManagerTest, GivesAVanishedHandASecond) {
   EXPECT_EQ(last.position, (XnPoint3D{0, 0, 0}));
 }
 
-TEST_F(HandTrackerManagerTest, SoonGivesUpABareWall) {
+TEST_F(ZorHandTrackerManagerTest, SoonGivesUpABareWall) {
   EXPECT_EQ(Start({0, 0, 3000}), 1u);
   EXPECT_EQ(RunUntilDestroyed(), 31);
 }
 
-TEST_F(HandTrackerManagerTest, RefusesWhatCannotBeTracked) {
+TEST_F(ZorHandTrackerManagerTest, RefusesWhatCannotBeTracked) {
   ShowHands({Hand});
   const float nan = std::nanf("");
   for (const XnPoint3D position : {XnPoint3D{0, 0, 0}, {0, 0, -100}, {nan, 0, 1000}, {0, 0, nan}, {5000, 0, 1500}})
@@ -129,7 +129,7 @@ TEST_F(HandTrackerManagerTest, RefusesWhatCannotBeTracked) {
 }
 
 // As an application does that starts a hand at every gesture.
-TEST_F(HandTrackerManagerTest, FollowsAFastHandThatIsStartedAgain) {
+TEST_F(ZorHandTrackerManagerTest, FollowsAFastHandThatIsStartedAgain) {
   ShowHands({Hand});
   Start(Hand);
   Run(5);
@@ -141,7 +141,7 @@ TEST_F(HandTrackerManagerTest, FollowsAFastHandThatIsStartedAgain) {
 }
 
 // The application was busy for half a second. Where the moving hand would have got to by then is another one.
-TEST_F(HandTrackerManagerTest, StartsAnotherHandAfterAGap) {
+TEST_F(ZorHandTrackerManagerTest, StartsAnotherHandAfterAGap) {
   XnPoint3D hand = {-300, 100, 1500};
   ShowHands({hand});
   Start(hand);
@@ -156,7 +156,7 @@ TEST_F(HandTrackerManagerTest, StartsAnotherHandAfterAGap) {
   EXPECT_EQ(Start(other), 2u);
 }
 
-TEST_F(HandTrackerManagerTest, FollowsFiveHands) {
+TEST_F(ZorHandTrackerManagerTest, FollowsFiveHands) {
   ShowHands({Hand, OtherHand});
   for (int i = 0; i < 5; ++i)
     EXPECT_GT(Start({-600.0f + 250 * i, 0, 1500}), 0u);
@@ -167,7 +167,7 @@ TEST_F(HandTrackerManagerTest, FollowsFiveHands) {
   EXPECT_TRUE(last.singleHand);
 }
 
-TEST_F(HandTrackerManagerTest, ListenersMayStartAndStopHands) {
+TEST_F(ZorHandTrackerManagerTest, ListenersMayStartAndStopHands) {
   ShowHands({Hand, OtherHand});
   Start(Hand);
   Start(OtherHand);
@@ -185,7 +185,7 @@ TEST_F(HandTrackerManagerTest, ListenersMayStartAndStopHands) {
 }
 
 // As while another thread has started or stopped the hand.
-TEST_F(HandTrackerManagerTest, FramesMayPassWhileAListenerHearsOfAHand) {
+TEST_F(ZorHandTrackerManagerTest, FramesMayPassWhileAListenerHearsOfAHand) {
   ShowHands({Hand});
   answer = [&](const ZorHandEventRecord&) {
     answer = nullptr;
@@ -201,7 +201,7 @@ TEST_F(HandTrackerManagerTest, FramesMayPassWhileAListenerHearsOfAHand) {
   manager.StopTracking(1);
 }
 
-TEST_F(HandTrackerManagerTest, TellsOfHandsAtTheEdgeOfTheView) {
+TEST_F(ZorHandTrackerManagerTest, TellsOfHandsAtTheEdgeOfTheView) {
   const std::pair<XnPoint3D, ImageEdge> cases[] = {
       {{-830, 100, 1500}, ImageEdge::Left}, {{830, 100, 1500}, ImageEdge::Right}, {{0, 620, 1500}, ImageEdge::Top}};
   for (const auto& [hand, edge] : cases) {
@@ -214,7 +214,7 @@ TEST_F(HandTrackerManagerTest, TellsOfHandsAtTheEdgeOfTheView) {
   }
 }
 
-TEST_F(HandTrackerManagerTest, KeepsHandsApartThatPass) {
+TEST_F(ZorHandTrackerManagerTest, KeepsHandsApartThatPass) {
   struct Case {
     const char* name;
     XnPoint3D from, to, otherFrom, otherTo;
@@ -248,7 +248,7 @@ TEST_F(HandTrackerManagerTest, KeepsHandsApartThatPass) {
   }
 }
 
-TEST_F(HandTrackerManagerTest, FollowsNoneOfTwoHandsThatTouch) {
+TEST_F(ZorHandTrackerManagerTest, FollowsNoneOfTwoHandsThatTouch) {
   const auto show = [&](float distance) { ShowHands({{-distance / 2, 100, 1500}, {distance / 2, 100, 1500}}); };
   show(180);
   Start({-90, 100, 1500});
@@ -260,7 +260,7 @@ TEST_F(HandTrackerManagerTest, FollowsNoneOfTwoHandsThatTouch) {
   EXPECT_THAT(Run(), ElementsAre("updated 1", "updated 2"));
 }
 
-TEST_F(HandTrackerManagerTest, EndsTheLaterOfTwoTrackersOnOneHand) {
+TEST_F(ZorHandTrackerManagerTest, EndsTheLaterOfTwoTrackersOnOneHand) {
   ShowHands({Hand});
   Start(Hand);
   Run(5);
@@ -272,7 +272,7 @@ TEST_F(HandTrackerManagerTest, EndsTheLaterOfTwoTrackersOnOneHand) {
   EXPECT_THAT(Run(), ElementsAre("updated 1", "destroyed 2"));
 }
 
-TEST_F(HandTrackerManagerTest, CatchesAHandThatTurnsBackAtOnce) {
+TEST_F(ZorHandTrackerManagerTest, CatchesAHandThatTurnsBackAtOnce) {
   XnPoint3D hand = {-600, 100, 1500};
   ShowHands({hand});
   Start(hand);
@@ -291,7 +291,7 @@ TEST_F(HandTrackerManagerTest, CatchesAHandThatTurnsBackAtOnce) {
   }
 }
 
-TEST_F(HandTrackerManagerTest, FollowsASecondHandThatWasThereBefore) {
+TEST_F(ZorHandTrackerManagerTest, FollowsASecondHandThatWasThereBefore) {
   ShowHands({Hand, OtherHand});
   Start(Hand);
   Run(12);
@@ -299,9 +299,9 @@ TEST_F(HandTrackerManagerTest, FollowsASecondHandThatWasThereBefore) {
   EXPECT_THAT(Run(), ElementsAre("updated 1", "updated 2"));
 }
 
-class AdditionalHandsTest : public HandTrackerManagerTest {
+class AdditionalHandsTest : public ZorHandTrackerManagerTest {
 protected:
-  AdditionalHandsTest() : HandTrackerManagerTest(Settings().Path()) {}
+  AdditionalHandsTest() : ZorHandTrackerManagerTest(Settings().Path()) {}
 
 private:
   static const TestFile& Settings() {
@@ -334,7 +334,7 @@ TEST_F(AdditionalHandsTest, AreFoundByAnApplicationThatMissesFrames) {
 }
 
 // The hand has slid onto it, or has been lost in front of it.
-TEST_F(HandTrackerManagerTest, LetsGoOfAHead) {
+TEST_F(ZorHandTrackerManagerTest, LetsGoOfAHead) {
   const TestPerson person;
   const XnPoint3D hand = person.head - XnVector3D{0, 0, 80};
   for (const auto& [framesLost, framesOnHead] : {std::pair{0, 5}, {1, 30}}) {
@@ -350,7 +350,7 @@ TEST_F(HandTrackerManagerTest, LetsGoOfAHead) {
 }
 
 // Even of a small one, which is hardly larger than a hand.
-TEST_F(HandTrackerManagerTest, LetsGoOfAHeadOnWhichItWasStarted) {
+TEST_F(ZorHandTrackerManagerTest, LetsGoOfAHeadOnWhichItWasStarted) {
   const TestPerson person = {.headRadius = 80};
   person.AddTo(scene);
   ASSERT_GT(Start(person.head), 0u);
