@@ -5,9 +5,9 @@
 
 #include "Research/NewFeatureExtraction/Records/BodyLabelRecorder.h"
 #include "Research/NewFeatureExtraction/Settings/ResolutionSettings.h"
-#include "Research/NewFeatureExtraction/Silhouette/DepthBasedUpscaler.h"
 #include "Research/NewFeatureExtraction/Silhouette/LabelCleanup.h"
 #include "Research/NewFeatureExtraction/Silhouette/PoseLabelling.h"
+#include "Research/NewFeatureExtraction/Silhouette/ZoDepthBasedUpscaler.h"
 
 // Tells which part of the body each of a user's pixels shows, from the pose of the frame before.
 class BodySegmentation {

@@ -1,4 +1,4 @@
-#include "Research/NewFeatureExtraction/Silhouette/DepthBasedUpscaler.h"
+#include "Research/NewFeatureExtraction/Silhouette/ZoDepthBasedUpscaler.h"
 
 #include <algorithm>
 #include <array>

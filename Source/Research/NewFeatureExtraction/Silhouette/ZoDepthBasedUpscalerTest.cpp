@@ -1,4 +1,4 @@
-#include "Research/NewFeatureExtraction/Silhouette/DepthBasedUpscaler.h"
+#include "Research/NewFeatureExtraction/Silhouette/ZoDepthBasedUpscaler.h"
 
 #include <gtest/gtest.h>
 
@@ -15,7 +15,7 @@ BodyLabelMap Upscaled(const TextPicture& coarse, const TextPicture& depths) {
   return fine;
 }
 
-TEST(DepthBasedUpscalerTest, FinePixelsFollowTheirDepth) {
+TEST(ZoDepthBasedUpscalerTest, FinePixelsFollowTheirDepth) {
   const struct {
     const char* what;
     TextPicture coarse, depths, expected;
@@ -31,7 +31,7 @@ TEST(DepthBasedUpscalerTest, FinePixelsFollowTheirDepth) {
     EXPECT_EQ(PrintLabels(Upscaled(c.coarse, c.depths)), c.expected) << c.what;
 }
 
-TEST(DepthBasedUpscalerTest, RefusesToScaleDown) {
+TEST(ZoDepthBasedUpscalerTest, RefusesToScaleDown) {
   testing::internal::CaptureStderr();
   EXPECT_TRUE(Upscaled({"TT", "TT"}, {"0"}).box.IsEmpty());
   EXPECT_NE(testing::internal::GetCapturedStderr().find("ZoDepthBasedUpscaler: Invalid data"), std::string::npos);
