@@ -116,15 +116,21 @@ TEST_F(SceneTest, PeopleWhoCrossKeepTheirIds) {
 
 TEST_F(SceneTest, PeopleWhoTouchAndPartKeepTheirIds) {
   Person left(-2200, 2500), right(2200, 2500);
-  left.Wait(Second).WalkTo(-700, 2500).Wait(Second).WalkTo(-230, 2500).Wait(Second).WalkTo(-700, 2500).Wait(Second);
-  right.Wait(Second).WalkTo(700, 2500).Wait(Second).WalkTo(230, 2500).Wait(Second).WalkTo(700, 2500).Wait(Second);
-  scene.people = {left, right};
-  ShowUntil(Second + 60 + 20);
-  const std::array ids = {IdOf(0), IdOf(1)};
-  ASSERT_TRUE(ids[0] != 0 && ids[1] != 0 && ids[0] != ids[1]);
-  ShowUntil(left.Length());
-  EXPECT_EQ(IdOf(0), ids[0]);
-  EXPECT_EQ(IdOf(1), ids[1]);
+  left.Wait(Second).WalkTo(-700, 2500).Wait(Second);
+  right.Wait(Second).WalkTo(700, 2500).Wait(Second);
+  std::array<int, 2> ids{};
+  for (float place : {230.f, 150.f}) {  // side by side, and one half before the other
+    const int apart = left.Length();
+    left.WalkTo(-place, 2500).Wait(Second).WalkTo(-700, 2500).Wait(Second);
+    right.WalkTo(place, 2500).Wait(Second).WalkTo(700, 2500).Wait(Second);
+    scene.people = {left, right};
+    ShowUntil(apart);
+    if (ids[0] == 0) ids = {IdOf(0), IdOf(1)};
+    ASSERT_TRUE(ids[0] != 0 && ids[1] != 0 && ids[0] != ids[1]);
+    ShowUntil(left.Length());
+    EXPECT_EQ(IdOf(0), ids[0]) << place;
+    EXPECT_EQ(IdOf(1), ids[1]) << place;
+  }
 }
 
 TEST_F(SceneTest, SomebodyWhoLeavesAndReturnsAtTheSameSideIsTheSameUser) {

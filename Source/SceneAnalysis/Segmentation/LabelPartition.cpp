@@ -7,6 +7,7 @@
 #include "SceneAnalysis/Segmentation/GroupLinking.h"
 #include "SceneAnalysis/Segmentation/HandOver.h"
 #include "SceneAnalysis/Users/BodySize.h"
+#include "SceneAnalysis/Users/PartingUsers.h"
 
 namespace {
 
@@ -154,6 +155,8 @@ void HandOverPeople(const OtherPeople& people, const SceneUser& user, ComponentT
     if (!people.Include(i) || HandOver(components, users, contacts, label)) continue;
     components[label].m_forceDetection = false;
     components[label].m_feedbackToBg = false;
+    if (SceneUser* parted = FindTakenOver(user, components[label], users))
+      users.AttachComponent(*parted, label, components);
   }
 }
 

@@ -20,6 +20,10 @@ struct SceneUser {
     int x = 0, y = 0, z = 0;
     bool operator==(const Point&) const = default;
   };
+  // A place seen from above, mm.
+  struct Place {
+    int x = 0, z = 0;
+  };
 
   int id = 0;
   bool alive = false;
@@ -77,6 +81,8 @@ struct SceneUser {
   bool inContact = false;  // another user touches this one
   int contactUserId = 0;   // the user whom this one touches, 0 for nobody
   int takenOverBy = 0;     // the user who got all of this one's pixels when they touched, until some are back
+  Place place;             // where the user stands, also while he is a part of somebody else's component
+  Place lastAlone;         // where he was when he last shared no component
 
   const Point& Center() const { return comHistory[historyIndex]; }
 

@@ -64,6 +64,7 @@ void SceneUsers::MoveComponents(SceneUser& target, SceneUser& source, ComponentT
 void SceneUsers::Kill(SceneUser& user, ComponentTable& components) {
   if (!user.alive) return;
   user.alive = false;
+  user.takenOverBy = 0;
   m_freeUserIds.push_back(user.id);
   for (int label : user.ccs)
     if (components[label].userId == user.id) components[label].userId = 0;

@@ -10,6 +10,9 @@
 using ContactMatrix = PerUser<PerUser<int64_t>>;
 inline constexpr int64_t TouchingArea = 100000;
 
+// Somebody of whom less is left (mm2) is with a user who has more of him.
+inline constexpr int64_t TakenOverArea = 1500;
+
 // Two users in contact, with the boundary that keeps their pixels apart.
 struct TouchingPair {
   bool seen = false;  // confirmed in this frame

@@ -7,8 +7,7 @@
 
 namespace {
 
-constexpr int MaxCenterJump = 100;       // mm between frames; beyond it the boundary stays where it is in the room
-constexpr int64_t TakenOverArea = 1500;  // mm2; somebody of whom less is left is with a user who has more of him
+constexpr int MaxCenterJump = 100;  // mm between frames; beyond it the boundary stays where it is in the room
 
 // A user who has less area than this, by the heights of both in square, is a remnant beside the other one.
 constexpr double RemnantOfBoth = 0.15;    // of the sum

@@ -1,6 +1,7 @@
 #include "SceneAnalysis/Users/UserUpdate.h"
 
 #include "SceneAnalysis/Users/OcclusionFlags.h"
+#include "SceneAnalysis/Users/PartingUsers.h"
 #include "SceneAnalysis/Users/TouchingPairs.h"
 #include "SceneAnalysis/Users/UserExtent.h"
 
@@ -64,14 +65,6 @@ int CountPartialOcclusionRows(const SegmentationFrame& frame, const ComponentTab
   return rows;
 }
 
-SceneUser::Point CenterOfMass(const UserMeasures& measures, const RoomProjection& room) {
-  if (measures.area == 0) return {};
-  const int column = static_cast<int>(measures.sumX / measures.area);
-  const int row = static_cast<int>(measures.sumY / measures.area);
-  const int depth = static_cast<int>(measures.sumZ / measures.area);
-  return {room.WorldX(column, depth), room.WorldY(row, depth), depth};
-}
-
 // Nobody is hidden or taken over by somebody who is no longer there.
 void ForgetGoneUsers(SceneUsers& users) {
   for (const SceneUser& gone : users) {
@@ -85,9 +78,18 @@ void ForgetGoneUsers(SceneUsers& users) {
 
 }  // namespace
 
+SceneUser::Point CenterOfMass(const UserMeasures& measures, const RoomProjection& room) {
+  if (measures.area == 0) return {};
+  const int column = static_cast<int>(measures.sumX / measures.area);
+  const int row = static_cast<int>(measures.sumY / measures.area);
+  const int depth = static_cast<int>(measures.sumZ / measures.area);
+  return {room.WorldX(column, depth), room.WorldY(row, depth), depth};
+}
+
 Box3D<int> UpdateUserRecords(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
-                             const ContactMatrix& contacts, TouchingPairs& pairs) {
+                             ContactMatrix contacts, TouchingPairs& pairs) {
   PerUser<UserMeasures> measures = MeasureUsers(components, users);
+  ExchangePartedUsers(frame, components, users, contacts, measures);
   UpdateTouchingPairs(frame, components, users, contacts, measures, pairs);
   FindContacts(users, pairs);
 
@@ -107,6 +109,7 @@ Box3D<int> UpdateUserRecords(const SegmentationFrame& frame, ComponentTable& com
   }
 
   ForgetGoneUsers(users);
+  FollowPlaces(frame, components, users);
   UpdateSideOcclusion(frame, users);
   return usersBox;
 }

@@ -13,7 +13,10 @@ struct UserMeasures {
   Box3D<int> box, roomBox;
 };
 
+// World mm; (0, 0, 0) without an area.
+SceneUser::Point CenterOfMass(const UserMeasures& measures, const RoomProjection& room);
+
 // Brings every user's record up to date, once the components of a frame have their users, and lets go of whoever is too
 // large for a person or was hidden for too long. Returns the box around all users.
 Box3D<int> UpdateUserRecords(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
-                             const ContactMatrix& contacts, TouchingPairs& pairs);
+                             ContactMatrix contacts, TouchingPairs& pairs);
