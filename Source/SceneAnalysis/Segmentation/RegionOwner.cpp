@@ -76,6 +76,11 @@ bool HasLostHisPixels(const SceneUser& user, const Place& rest) {
   return !isHidden && !user.occludedByLeftSide && !user.occludedByRightSide;
 }
 
+// Where to look for somebody who lost his pixels. He is still followed when they went to whoever touched him.
+SceneUser::Place LastPlaceOf(const SceneUser& user) {
+  return user.takenOverBy != 0 ? user.place : SceneUser::Place{user.stableX, user.stableZ};
+}
+
 int64_t SquaredDistance(const Place& region, int x, int depth) {
   const int64_t sideways = region.x - x, away = region.depth - depth;
   return sideways * sideways + away * away;
@@ -154,9 +159,10 @@ SceneUser* FindRegionOwner(const ComponentTable& components, SceneUsers& users, 
   for (SceneUser& user : users) {
     if (!user.alive) continue;
     const Place& rest = places[user.id];
-    const bool isLost = HasLostHisPixels(user, rest);
+    const bool isLost = user.takenOverBy != 0 || HasLostHisPixels(user, rest);
+    const SceneUser::Place last = LastPlaceOf(user);
     const int64_t distance =
-        isLost ? SquaredDistance(place, user.stableX, user.stableZ) : SquaredDistance(place, rest.x, rest.depth);
+        isLost ? SquaredDistance(place, last.x, last.z) : SquaredDistance(place, rest.x, rest.depth);
     const bool isWhereHeWas = isLost && distance < ReachMm * ReachMm;
     if (distance < shortest && (isWhereHeWas || IsPartOf(rest, place) || ShowOnBothSides(places, user, place))) {
       nearest = &user;

@@ -113,6 +113,25 @@ TEST(RegionOwnerTest, WhoeverWalkedOnDuringAGapIsFoundWithinHisReach) {
   }
 }
 
+TEST(RegionOwnerTest, WhoeverIsWithSomebodyIsFoundBesideHim) {
+  for (bool isWithHim : {true, false}) {
+    TestFrame scene;
+    TouchingPairs pairs;
+    const SceneUser& other = scene.NewUser({40, 20, 59, 109}, Depth);
+    SceneUser& user = scene.NewUser({70, 20, 89, 109}, Depth);
+    user.age = 100;
+    for (int i = 0; i < 2; ++i) {  // in the second nothing is left of him
+      UpdateUserRecords(scene.frame, scene.components, scene.users, {}, pairs);
+      scene.NextFrame();
+    }
+    if (isWithHim) user.takenOverBy = other.id;
+    const int label = scene.Add({74, 20, 93, 109}, Depth);
+    scene.SetWall(Wall);
+    EXPECT_TRUE(DetectByBg(scene.frame, scene.components, scene.users));
+    EXPECT_EQ(scene.components.UserOf(label) == user.id, isWithHim);
+  }
+}
+
 TEST(RegionOwnerTest, ALimbBetweenTwoUsersIsTheNearerOnes) {
   TestFrame scene;
   scene.NewUser({60, 20, 75, 109}, Depth);
