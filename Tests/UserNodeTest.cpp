@@ -122,8 +122,11 @@ TEST(UserNodeTest, AChildWhoComesInWhereAnAdultLeftHasReEntered) {
   visit.Calibrate();
   visit.Person().WalkTo(-2300, TestVisit::DistanceMm).Wait(Second);
   Person child(-2300, TestVisit::DistanceMm, 1050);
-  child.Wait(visit.Person().Length()).WalkTo(0, TestVisit::DistanceMm).Wait(Second);
-  visit.scene.people.push_back(child.WalkTo(-2300, TestVisit::DistanceMm).Wait(10));
+  constexpr float AtTheSide = -1650;  // half of him is in the picture
+  child.Wait(visit.Person().Length()).WalkTo(AtTheSide, TestVisit::DistanceMm).WalkTo(-2300, TestVisit::DistanceMm);
+  child.WalkTo(0, TestVisit::DistanceMm).Wait(Second).WalkTo(AtTheSide, TestVisit::DistanceMm).Wait(10);
+  child.WalkTo(0, TestVisit::DistanceMm).WalkTo(-2300, TestVisit::DistanceMm).Wait(10);
+  visit.scene.people.push_back(child);
   visit.Person().Wait(child.Length() - visit.Person().Length());
   visit.Play();
   EXPECT_THAT(visit.client.events, ElementsAre("exit 1", "re-enter 1", "exit 1"));

@@ -18,7 +18,8 @@ inline Rect2D ToRect(const Box3D<int>& box) {
 // One frame as the steps of user segmentation see it: all maps have the analysis resolution.
 struct SegmentationFrame {
   int frameId = 0;
-  uint64_t gap = 0;  // in time since the frame before, as GapBetween tells it
+  uint64_t gap = 0;         // in time, as GapBetween tells it, before this frame or one of the last second
+  int updatesSinceGap = 0;  // 0 in the first frame after it
   int width = 0;
   int height = 0;
   Rect2D activeArea;  // where the frame has depth

@@ -94,11 +94,14 @@ int64_t ReachDuring(uint64_t gap) {
 
 using MissingUsers = BoundedList<SceneUser*, MaxUsers>;
 
-// Those who were there in the frame before and are not where they were.
-MissingUsers FindMissingUsers(const ComponentTable& components, SceneUsers& users) {
+// Those who were there before the gap and have not been seen since. Whoever touched somebody was there also when the
+// other one had all pixels.
+MissingUsers FindMissingUsers(const SegmentationFrame& frame, const ComponentTable& components, SceneUsers& users) {
   MissingUsers missing;
   for (SceneUser& user : users)
-    if (user.alive && !user.occluded && Place(components, user.ccs, user.id).area < LegArea(user.height))
+    if (user.alive &&
+        (user.occlusionTime == frame.updatesSinceGap || (frame.updatesSinceGap == 0 && user.takenOverBy != 0)) &&
+        Place(components, user.ccs, user.id).area < LegArea(user.height))
       missing.Add(&user);
   return missing;
 }
@@ -108,10 +111,11 @@ struct LooseBody {
   int cluster = 0;
   Place place;
 
-  int64_t SquaredWayOf(const SceneUser& user) const { return SquaredDistance(place, user.Center().x, user.Center().z); }
+  int64_t SquaredWayOf(const SceneUser& user) const { return SquaredDistance(place, user.place.x, user.place.z); }
 };
 
-using LooseBodies = BoundedList<LooseBody, 50>;
+constexpr int MaxLooseBodies = 50;  // more than a room has
+using LooseBodies = BoundedList<LooseBody, MaxLooseBodies>;
 
 LooseBodies FindLooseBodies(const GluingClusters& clusters, const ComponentTable& components) {
   LooseBodies bodies;
@@ -120,12 +124,19 @@ LooseBodies FindLooseBodies(const GluingClusters& clusters, const ComponentTable
     if (cluster.GetKind() != GluingClusters::Cluster::Nobody && cluster.area >= LegArea(cluster.height))
       bodies.Add({i, Place(components, clusters.LabelsOf(i), 0)});
   }
+  // A leg that comes off a walker is no second person. DetectByBg gives it to whoever gets the rest.
+  const LooseBodies all = bodies;
+  bodies.RemoveIf([&](const LooseBody& limb) {
+    return std::ranges::any_of(all, [&](const LooseBody& body) {
+      return body.place.area > limb.place.area && IsPartOf(body.place, limb.place);
+    });
+  });
   return bodies;
 }
 
 // Puts both lists into an order in which each user stands where his body does, as far as the shorter one goes: the
-// nearest first. But two who went the same way have not changed places.
-void MatchNearestFirst(MissingUsers& users, LooseBodies& bodies) {
+// nearest first. But two who went the same way have not changed places, if both can have come so far.
+void MatchNearestFirst(MissingUsers& users, LooseBodies& bodies, int64_t squaredReach) {
   const int count = std::min(users.Count(), bodies.Count());
   for (int i = 0; i < count; ++i) {
     int nearestUser = i, nearestBody = i;
@@ -139,10 +150,12 @@ void MatchNearestFirst(MissingUsers& users, LooseBodies& bodies) {
     std::swap(bodies[i], bodies[nearestBody]);
   }
   for (int i = 0; i < count; ++i)
-    for (int j = 0; j < i; ++j)
-      if (bodies[i].SquaredWayOf(*users[j]) + bodies[j].SquaredWayOf(*users[i]) <
-          bodies[i].SquaredWayOf(*users[i]) + bodies[j].SquaredWayOf(*users[j]))
+    for (int j = 0; j < i; ++j) {
+      const int64_t wayOfJ = bodies[i].SquaredWayOf(*users[j]), wayOfI = bodies[j].SquaredWayOf(*users[i]);
+      if (std::max(wayOfI, wayOfJ) < squaredReach &&
+          wayOfI + wayOfJ < bodies[i].SquaredWayOf(*users[i]) + bodies[j].SquaredWayOf(*users[j]))
         std::swap(bodies[i], bodies[j]);
+    }
 }
 
 }  // namespace
@@ -175,15 +188,16 @@ SceneUser* FindRegionOwner(const ComponentTable& components, SceneUsers& users, 
 bool RedetectAfterGap(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users) {
   if (frame.gap == 0) return false;
   const GluingClusters clusters = BuildGluingClusters(frame.room, components);
-  MissingUsers missing = FindMissingUsers(components, users);
+  MissingUsers missing = FindMissingUsers(frame, components, users);
   LooseBodies bodies = FindLooseBodies(clusters, components);
-  MatchNearestFirst(missing, bodies);
   const int64_t reach = ReachDuring(frame.gap);
+  MatchNearestFirst(missing, bodies, reach * reach);
   bool found = false;
   for (int i = 0; i < std::min(missing.Count(), bodies.Count()); ++i) {
     if (bodies[i].SquaredWayOf(*missing[i]) >= reach * reach) continue;
     for (int label : clusters.LabelsOf(bodies[i].cluster))
       users.AttachComponent(*missing[i], label, components);
+    missing[i]->robustCenter = {};  // his way is not that of one frame
     found = true;
   }
   return found;

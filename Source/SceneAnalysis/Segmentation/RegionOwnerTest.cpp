@@ -91,8 +91,9 @@ TEST(RegionOwnerTest, WhoeverWalkedOnDuringAGapIsFoundWithinHisReach) {
     int owners[2];
   } cases[] = {
       {"no gap", 0, {onBothSides[0], onBothSides[1]}, {Nobody, Nobody}},
-      {"the right one is 970 mm away", 600'000, {onBothSides[0], onBothSides[1]}, {Left, Nobody}},
+      {"one of them is out of reach", 600'000, {onBothSides[0], onBothSides[1]}, {Right, Nobody}},
       {"both went to the right", 800'000, {{60, 20, 79, 109}, {105, 20, 124, 109}}, {Left, Right}},
+      {"a walker and his leg", 800'000, {{60, 20, 79, 100}, {81, 45, 91, 109}}, {Right, Nobody}},
       {"one is left, nearer to the right one's place, and a stool",
        800'000,
        {onBothSides[0], {90, 90, 109, 109}},
@@ -129,6 +130,33 @@ TEST(RegionOwnerTest, WhoeverIsWithSomebodyIsFoundBesideHim) {
     scene.SetWall(Wall);
     EXPECT_TRUE(DetectByBg(scene.frame, scene.components, scene.users));
     EXPECT_EQ(scene.components.UserOf(label) == user.id, isWithHim);
+  }
+}
+
+TEST(RegionOwnerTest, WhoeverWasThereBeforeAGapIsFound) {
+  const struct {
+    const char* what;
+    bool hadPixels;
+    int takenOverBy;
+    bool isFound;
+  } cases[] = {
+      {"a child with the record of an adult", true, 0, true},
+      {"somebody in another one's arms", false, 2, true},
+      {"somebody who was hidden", false, 0, false},
+  };
+  for (const auto& [what, hadPixels, takenOverBy, isFound] : cases) {
+    TestFrame scene;
+    TouchingPairs pairs;
+    SceneUser& user = scene.NewUser({65, 20, 84, 109}, Depth);
+    const auto update = [&] { UpdateUserRecords(scene.frame, scene.components, scene.users, {}, pairs); };
+    update();
+    scene.NextFrame();
+    if (!hadPixels) update();
+    user.occluded = true;
+    user.takenOverBy = takenOverBy;
+    scene.frame.gap = 800'000;
+    scene.Add({100, 20, 119, 109}, Depth);
+    EXPECT_EQ(RedetectAfterGap(scene.frame, scene.components, scene.users), isFound) << what;
   }
 }
 

@@ -40,6 +40,17 @@ void LevelRoom(const FloorDetector& floor, RoomProjection& room) {
                ToFixedPoint(normal.Z / length, RoomProjection::TiltBits));
 }
 
+// Whoever walked on may be behind somebody at first.
+void FollowGap(uint64_t newGap, SegmentationFrame& frame) {
+  constexpr int UpdatesToShow = 30;
+  if (newGap != 0) {
+    frame.gap = newGap;
+    frame.updatesSinceGap = 0;
+  } else if (frame.gap != 0 && ++frame.updatesSinceGap > UpdatesToShow) {
+    frame.gap = 0;
+  }
+}
+
 // Lets the background learn what the steps before found to be a part of it.
 void FeedBackground(const SegmentationFrame& frame, ComponentTable& components) {
   for (int label = 1; label <= components.Count(); ++label) {
@@ -125,7 +136,7 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
   m_frame.frameId = store.FrameId();
   m_frame.depth = store.GetDepthLevel(m_nResolution);
   m_frame.previousDepth = store.GetDepthLevel(m_nResolution, 1);
-  m_frame.gap = GapBetween(store.GetDepthLevel(m_nResolution, 1).Timestamp(), store.Timestamp());
+  FollowGap(GapBetween(store.GetDepthLevel(m_nResolution, 1).Timestamp(), store.Timestamp()), m_frame);
   m_frame.shift = store.GetShiftLevel(m_nResolution);
   m_frame.shadow = shadow;
   m_frame.width = m_frame.depth.Width();
@@ -161,9 +172,10 @@ void UserSegmentation::DetectUsers(const MotionDetector& motion, const ScenePoin
   m_profile.Run(LabelGluing, m_frame, m_components, m_users);
 
   PerUser<bool> redetected{};
-  bool foundAgain = m_profile.Run(RedetectByBG, m_frame, m_components, m_users, redetected);
+  // First, since whoever hid somebody may have stepped back into his own old shadow.
+  bool foundAgain = RedetectAfterGap(m_frame, m_components, m_users);
+  foundAgain |= m_profile.Run(RedetectByBG, m_frame, m_components, m_users, redetected);
   foundAgain |= m_profile.Run(RedetectSamePlace, m_frame, m_components, m_users, redetected);
-  foundAgain |= RedetectAfterGap(m_frame, m_components, m_users);
   m_profile.Run(glueAgainIf, foundAgain);
 
   bool isNew = m_profile.Run(DetectBySuspects, m_frame, m_components, m_users, motion.Suspects());

@@ -148,6 +148,7 @@ private:
   void HandOverFromLbs();
   void FinishFrameLbsMode(const TrackerFrame& frame);
 
+  bool HasWalkedOn() const;
   void RunStages(const TrackerFrame& frame);
   bool IsTrackingGateOpen() const;
   bool CanChoosePose() const;

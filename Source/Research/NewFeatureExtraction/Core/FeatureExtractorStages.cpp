@@ -5,7 +5,7 @@
 #include "SensorUtilities/Frames/FrameGap.h"
 
 void FeatureExtractor::Update(const FrameStamp& stamp) {
-  if (GapBetween(m_stamp.timestamp, stamp.timestamp) != 0) LoseSight();
+  if (GapBetween(m_stamp.timestamp, stamp.timestamp) != 0 && HasWalkedOn()) LoseSight();
   m_stamp = stamp;
   m_bContoursTraced = false;
   m_calibrationData.failureBits = 0;
@@ -24,6 +24,12 @@ void FeatureExtractor::Update(const FrameStamp& stamp) {
   if (m_chosenPose) TrackerDebugLog::Line(*m_chosenPose);
   if (IsBeingMeasured()) Notify(FeatureExtractorEventKind::CalibrationInProgress);
   NotifyTrackingEvents(frame);
+}
+
+// Is he so far from his last pose that it would be fitted to whatever stands there?
+bool FeatureExtractor::HasWalkedOn() const {
+  constexpr float StepMm = 300;
+  return m_chosenPose && Distance3(m_user.com, m_chosenPose->pose.torso.origin) > StepMm;
 }
 
 void FeatureExtractor::RunStages(const TrackerFrame& frame) {
