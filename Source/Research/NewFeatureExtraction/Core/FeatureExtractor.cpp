@@ -117,7 +117,7 @@ void FeatureExtractor::ResetTracking() {
 // When he is seen again he may stand anywhere.
 void FeatureExtractor::LoseSight() {
   if (m_chosenPose) ForgetPose();
-  if (m_lastSight) m_lastSight->hiddenSince = true;
+  if (m_lastSight) m_lastSight->wasHidden = true;
 }
 
 void FeatureExtractor::ForgetPose() {

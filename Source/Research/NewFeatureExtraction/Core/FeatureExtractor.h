@@ -116,7 +116,7 @@ private:
   struct LastSight {
     XnMatrix3X3 torsoOrientation;
     uint64_t timestamp;  // microseconds
-    bool hiddenSince = false;
+    bool wasHidden = false;
   };
 
   void SetMode(Mode mode);
@@ -206,8 +206,8 @@ private:
   FrameCandidates m_candidates;
   bool m_bContoursTraced = false;
 
-  // What is kept from frame to frame, until ResetTracking. The chosen pose is the last frame's until this frame's is
-  // chosen.
+  // What is kept from frame to frame, until ForgetPose, and the last sight until ResetTracking. The chosen pose is the
+  // last frame's until this frame's is chosen.
   std::optional<PoseCandidate> m_chosenPose;
   std::optional<PoseCandidate> m_previousPose;
   std::optional<LastSight> m_lastSight;

@@ -132,7 +132,7 @@ void FeatureExtractor::ChoosePose(const TrackerFrame& frame) {
 // For somebody who was hidden, until his head is followed again; null once he may have turned.
 const XnMatrix3X3* FeatureExtractor::OrientationWhenHidden(uint64_t now) const {
   constexpr uint64_t LongestMicroseconds = 2'000'000;
-  const bool isKnown = m_lastSight && m_lastSight->hiddenSince && now - m_lastSight->timestamp <= LongestMicroseconds;
+  const bool isKnown = m_lastSight && m_lastSight->wasHidden && now - m_lastSight->timestamp <= LongestMicroseconds;
   return isKnown ? &m_lastSight->torsoOrientation : nullptr;
 }
 
