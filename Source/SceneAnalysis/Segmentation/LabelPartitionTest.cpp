@@ -156,4 +156,18 @@ TEST_F(LabelPartitionTest, PartsBelongTogetherAcrossWhatHidesThem) {
   }
 }
 
+TEST_F(LabelPartitionTest, WhoPartsFromSomebodyGetsTheOtherBody) {
+  for (bool wasWithHim : {true, false}) {
+    TestFrame frame;
+    SceneUser& user = frame.NewUser(Body, Depth);
+    SceneUser& other = frame.NewUser({110, 20, 135, 109}, Depth);
+    other.ccs.Clear();
+    frame.users.AttachComponent(user, 2, frame.components);
+    if (wasWithHim) other.takenOverBy = user.id;
+    LabelPartition2(frame.frame, frame.components, frame.users, contacts);
+    EXPECT_EQ(frame.components.UserOf(1), user.id);
+    EXPECT_EQ(frame.components.UserOf(2), wasWithHim ? other.id : 0);
+  }
+}
+
 }  // namespace

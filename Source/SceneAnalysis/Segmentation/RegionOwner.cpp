@@ -66,12 +66,15 @@ int64_t LegArea(int height) {
   return int64_t{height} * height / 30;
 }
 
-// Is less than a leg left of the user, though nothing hides him? Either he was found a moment ago by a piece of
-// himself, or he was there in the frame before and moved so fast that nothing of him is where he was.
+// Is less than a leg left of the user, though nothing hides him? Either his pixels went to whoever touched him, or he
+// was found a moment ago by a piece of himself, or he was there in the frame before and moved so fast that nothing of
+// him is where he was.
 bool HasLostHisPixels(const SceneUser& user, const Place& rest) {
   constexpr uint32_t MomentAgo = 30;  // updates
   const int64_t legArea = LegArea(user.height);
-  if (user.isNew || rest.area >= legArea || (user.age > MomentAgo && user.area < legArea)) return false;
+  if (user.isNew || rest.area >= legArea) return false;
+  if (user.takenOverBy != 0) return true;
+  if (user.age > MomentAgo && user.area < legArea) return false;
   const bool isHidden = std::ranges::count(user.occludedBy, true) > 0;
   return !isHidden && !user.occludedByLeftSide && !user.occludedByRightSide;
 }
@@ -172,7 +175,7 @@ SceneUser* FindRegionOwner(const ComponentTable& components, SceneUsers& users, 
   for (SceneUser& user : users) {
     if (!user.alive) continue;
     const Place& rest = places[user.id];
-    const bool isLost = user.takenOverBy != 0 || HasLostHisPixels(user, rest);
+    const bool isLost = HasLostHisPixels(user, rest);
     const SceneUser::Place last = LastPlaceOf(user);
     const int64_t distance =
         isLost ? SquaredDistance(place, last.x, last.z) : SquaredDistance(place, rest.x, rest.depth);

@@ -115,21 +115,30 @@ TEST(RegionOwnerTest, WhoeverWalkedOnDuringAGapIsFoundWithinHisReach) {
 }
 
 TEST(RegionOwnerTest, WhoeverIsWithSomebodyIsFoundBesideHim) {
-  for (bool isWithHim : {true, false}) {
+  const struct {
+    const char* what;
+    bool isWithHim, isBack, isHis;
+  } cases[] = {
+      {"he is hidden", false, false, false},
+      {"the other one has his pixels", true, false, true},
+      {"he has just parted from him", true, true, false},
+  };
+  for (const auto& [what, isWithHim, isBack, isHis] : cases) {
     TestFrame scene;
     TouchingPairs pairs;
-    const SceneUser& other = scene.NewUser({40, 20, 59, 109}, Depth);
-    SceneUser& user = scene.NewUser({70, 20, 89, 109}, Depth);
+    const SceneUser& other = scene.NewUser({20, 20, 39, 109}, Depth);
+    SceneUser& user = scene.NewUser({50, 20, 69, 109}, Depth);
     user.age = 100;
     for (int i = 0; i < 2; ++i) {  // in the second nothing is left of him
       UpdateUserRecords(scene.frame, scene.components, scene.users, {}, pairs);
       scene.NextFrame();
     }
     if (isWithHim) user.takenOverBy = other.id;
-    const int label = scene.Add({74, 20, 93, 109}, Depth);
+    if (isBack) scene.users.AttachComponent(user, scene.Add({50, 20, 69, 109}, Depth), scene.components);
+    const int label = scene.Add({90, 20, 109, 109}, Depth);
     scene.SetWall(Wall);
-    EXPECT_TRUE(DetectByBg(scene.frame, scene.components, scene.users));
-    EXPECT_EQ(scene.components.UserOf(label) == user.id, isWithHim);
+    EXPECT_TRUE(DetectByBg(scene.frame, scene.components, scene.users)) << what;
+    EXPECT_EQ(scene.components.UserOf(label) == user.id, isHis) << what;
   }
 }
 

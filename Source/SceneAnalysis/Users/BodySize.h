@@ -10,6 +10,11 @@ inline float MinBodyArea(int height) {
   return static_cast<float>(height * height) * 0.0667f;
 }
 
+// What shows of a user of this height (mm2) when he is more than a remnant.
+constexpr int64_t MinVisibleArea(int height) {
+  return int64_t{height} * height / 15;
+}
+
 // May what lies this far behind a body (mm) be a part of it, by both areas (mm2)? What is near may have a third of the
 // body's area. From 200 to 800 mm the limit goes evenly over to that of a hand; farther away nothing is a part.
 inline bool IsSmallEnoughBehind(int64_t area, int64_t distance, int64_t bodyArea) {

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "SceneAnalysis/Users/BodySize.h"
+
 namespace {
 
 using Place = SceneUser::Place;
@@ -74,27 +76,32 @@ void ExchangePartedUsers(const SegmentationFrame& frame, ComponentTable& compone
   for (SceneUser& user : users) {
     if (user.takenOverBy == 0) continue;
     SceneUser& other = users[user.takenOverBy];
-    if (measures[user.id].area < TakenOverArea || measures[other.id].area < TakenOverArea) continue;
-    const Place here = PlaceOf(CenterOfMass(measures[user.id], frame.room));
-    const Place there = PlaceOf(CenterOfMass(measures[other.id], frame.room));
+    if (measures[user.id].area < MinVisibleArea(user.height) || measures[other.id].area < TakenOverArea) continue;
+    Place here = PlaceOf(CenterOfMass(measures[user.id], frame.room));
+    Place there = PlaceOf(CenterOfMass(measures[other.id], frame.room));
     // Somebody may have changed places with the other one, or passed close before him, where he is hard to follow.
-    if (!FitExchanged(user.place, other.place, here, there) ||
-        !FitExchanged(user.lastAlone, other.lastAlone, here, there))
-      continue;
-
-    SceneUser& nobody = users[0];
-    users.MoveComponents(nobody, user, components);
-    users.MoveComponents(user, other, components);
-    users.MoveComponents(other, nobody, components);
-    std::swap(measures[user.id], measures[other.id]);
-    std::swap(contacts[user.id], contacts[other.id]);
-    contacts[user.id][other.id] = contacts[other.id][user.id] = 0;  // what each had of himself
+    if (FitExchanged(user.place, other.place, here, there) &&
+        FitExchanged(user.lastAlone, other.lastAlone, here, there)) {
+      SceneUser& nobody = users[0];
+      users.MoveComponents(nobody, user, components);
+      users.MoveComponents(user, other, components);
+      users.MoveComponents(other, nobody, components);
+      std::swap(measures[user.id], measures[other.id]);
+      std::swap(contacts[user.id], contacts[other.id]);
+      contacts[user.id][other.id] = contacts[other.id][user.id] = 0;  // what each had of himself
+      std::swap(here, there);
+    }
+    // A third one is with whom he stands nearer to.
+    for (SceneUser& third : users)
+      if (third.takenOverBy == other.id && third.id != user.id &&
+          SquaredDistance(third.place, here) < SquaredDistance(third.place, there))
+        third.takenOverBy = user.id;
   }
 }
 
 void FollowPlaces(const SegmentationFrame& frame, const ComponentTable& components, SceneUsers& users) {
   for (SceneUser& user : users) {
-    if (!user.alive || user.area == 0) continue;
+    if (!user.alive || user.area == 0 || user.takenOverBy != 0) continue;
     if (std::ranges::any_of(users, [&](const SceneUser& other) { return other.takenOverBy == user.id; }))
       FollowTogether(frame, components, user, users);
     else

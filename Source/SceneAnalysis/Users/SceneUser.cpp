@@ -2,15 +2,12 @@
 
 #include <algorithm>
 
+#include "SceneAnalysis/Users/BodySize.h"
+
 namespace {
 
 constexpr int MaxVelocityChange = 20;  // mm a frame, on each axis
 constexpr int64_t HiddenArea = 1500;   // mm2; a user of whom less is to be seen is wholly hidden
-
-// What shows of a user of this height (mm2) when he is more than a remnant.
-constexpr int64_t VisibleArea(int height) {
-  return int64_t{height} * height / 15;
-}
 
 // A body is 50 wide and 30 deep where it is 175 tall.
 constexpr int WidthOf(int height) {
@@ -90,7 +87,7 @@ void SceneUser::Update(const Point& center, const Box3D<int>& imageBox, const Bo
   fgArea = newFgArea;
   ccs.Clear();
 
-  const int64_t visibleArea = VisibleArea(height);
+  const int64_t visibleArea = MinVisibleArea(height);
   UpdateOcclusion(visibleArea, occludedRows, room);
   if (area > 0 && (isNew || !partiallyOccluded || (isRedetected && area >= visibleArea))) MeasureBody(room);
   isNew = false;

@@ -80,7 +80,7 @@ struct SceneUser {
 
   bool inContact = false;  // another user touches this one
   int contactUserId = 0;   // the user whom this one touches, 0 for nobody
-  int takenOverBy = 0;     // the user who got all of this one's pixels when they touched, until some are back
+  int takenOverBy = 0;     // the user who got all of this one's pixels when they touched, until he is seen again
   Place place;             // where the user stands, also while he is a part of somebody else's component
   Place lastAlone;         // where he was when he last shared no component
 

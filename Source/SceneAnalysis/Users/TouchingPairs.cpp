@@ -112,7 +112,7 @@ void FindWhoTookOver(SceneUsers& users, const ContactMatrix& contacts, const Per
   for (SceneUser& user : users) {
     if (!user.alive) continue;
     if (measures[user.id].area >= TakenOverArea) {
-      user.takenOverBy = 0;
+      if (measures[user.id].area >= MinVisibleArea(user.height)) user.takenOverBy = 0;
       continue;
     }
     int64_t largest = TakenOverArea;
