@@ -51,7 +51,7 @@ int posix_memalign(void** data, std::size_t alignment, std::size_t size) {
 
 namespace {
 
-TEST(SensorDataStoreTest, AllocatesNothingOnceWarm) {
+TEST(AllocationTest, TheFrameStoreAllocatesNothingOnceWarm) {
   MockDepth camera;
   SensorDataStore& store = SensorDataStore::Instance();
   store.AddRef();
@@ -80,7 +80,7 @@ TEST(SensorDataStoreTest, AllocatesNothingOnceWarm) {
   store.Release();
 }
 
-TEST(UserNodeTest, AllocatesNothingOnceWarm) {
+TEST(AllocationTest, AUserNodeAllocatesNothingOnceWarm) {
   using namespace Simulation;
   TestRegistry registry;  // The scene node looks for its server once a second.
   registry.Configure("FeatureExtraction.ini", "[Server]\nUseServer=0\n");

@@ -9,7 +9,7 @@ Result Call(void* library, const char* function) {
 }
 
 // Both modules live in the application's process, and each has a frame store and settings of its own.
-TEST(SensorCodeTest, SharesNoStateBetweenLibraries) {
+TEST(SeparateStateTest, SharesNoStateBetweenLibraries) {
   void* first = dlopen(FIRST_LIBRARY, RTLD_NOW | RTLD_GLOBAL);
   void* second = dlopen(SECOND_LIBRARY, RTLD_NOW | RTLD_GLOBAL);
   ASSERT_TRUE(first && second) << dlerror();

@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(FindHandDepthsTest, CutsOffTheBodyBehindTheHand) {
+TEST(DepthHistogramTest, CutsOffTheBodyBehindTheHand) {
   constexpr int Body = 1800;
   TestDepthScene scene(320, 240, Body);
   scene.AddBall({0, 0, 1500}, 60);

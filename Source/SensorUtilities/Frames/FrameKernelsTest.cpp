@@ -32,7 +32,7 @@ std::vector<std::vector<uint16_t>> Frames() {
   return {noise, room};
 }
 
-TEST(KernelsTest, VectorAndScalarBuildsAgree) {
+TEST(FrameKernelsTest, VectorAndScalarBuildsAgree) {
   std::vector<uint16_t> table(65536);
   std::iota(table.rbegin(), table.rend(), 0);
   for (const std::vector<uint16_t>& depth : Frames()) {
@@ -66,7 +66,7 @@ TEST(KernelsTest, VectorAndScalarBuildsAgree) {
   }
 }
 
-TEST(CopyDepthTest, RemovesWhatIsAboveTheMaximumInPlaceToo) {
+TEST(FrameKernelsTest, RemovesWhatIsAboveTheMaximumInPlaceToo) {
   std::vector<uint16_t> depth(100, 10001);
   depth[3] = 10000;
   std::vector<uint16_t> expected(100);

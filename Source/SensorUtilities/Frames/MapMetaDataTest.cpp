@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(CopyDepthMetaDataTest, MakesAMapOfItsOwn) {
+TEST(MapMetaDataTest, ACopyHasAMapOfItsOwn) {
   std::vector<XnDepthPixel> pixels(640 * 480, 7);
   xn::DepthMetaData source;
   ASSERT_EQ(XN_STATUS_OK, source.ReAdjust(640, 480, pixels.data()));
@@ -33,7 +33,7 @@ TEST(CopyDepthMetaDataTest, MakesAMapOfItsOwn) {
   EXPECT_EQ(10001, target.ZRes()) << "only what changes with each frame";
 }
 
-TEST(ClearLabelMapTest, LeavesBorrowedLabelsAlone) {
+TEST(MapMetaDataTest, ClearingLeavesBorrowedLabelsAlone) {
   xn::SceneMetaData labels;
   EXPECT_EQ(XN_STATUS_NULL_INPUT_PTR, ClearLabelMap(labels));
 

@@ -20,7 +20,7 @@ Person Walker(float distanceMm, float heightMm) {
   return Person(0, distanceMm, heightMm).Take(pose, 30);
 }
 
-class LbsValidationTest : public testing::Test {
+class LbsValidationHistoryTest : public testing::Test {
 protected:
   PoseWithOrientations Skeleton(const std::function<void(SkeletonPose&)>& change = [](SkeletonPose&) {}) const {
     PoseWithOrientations skeleton;
@@ -40,7 +40,7 @@ protected:
   LbsValidationHistory history;
 };
 
-TEST_F(LbsValidationTest, EachMeasureRefusesItsOwnKindOfNonsense) {
+TEST_F(LbsValidationHistoryTest, EachMeasureRefusesItsOwnKindOfNonsense) {
   const auto kickBack = [](SkeletonPose& pose) {
     LimbPose& leg = pose.legs[RightSide];
     leg.middle = leg.root + XnVector3D{0, 50, 400};
@@ -77,7 +77,7 @@ TEST_F(LbsValidationTest, EachMeasureRefusesItsOwnKindOfNonsense) {
   }
 }
 
-TEST_F(LbsValidationTest, APieceOfAWallIsFlatAndHasTooWideAHead) {
+TEST_F(LbsValidationHistoryTest, APieceOfAWallIsFlatAndHasTooWideAHead) {
   const PoseWithOrientations skeleton = Skeleton();
   const Measures person = MeasureSkeleton(frame, skeleton);
   EXPECT_EQ(person.m_fThickness, 1);
@@ -93,7 +93,7 @@ TEST_F(LbsValidationTest, APieceOfAWallIsFlatAndHasTooWideAHead) {
   EXPECT_EQ(measurePiece(64).m_fHead, 0);
 }
 
-TEST(LbsValidationDistanceTest, AChildIsThickAtAnyDistance) {
+TEST(LbsValidationHistoryDistanceTest, AChildIsThickAtAnyDistance) {
   for (float distanceMm = 2000; distanceMm <= 3600; distanceMm += 200) {
     TestTrackerScene test(Walker(distanceMm, 1200));
     const TrackerFrame frame = test.Show(20);
@@ -103,7 +103,7 @@ TEST(LbsValidationDistanceTest, AChildIsThickAtAnyDistance) {
   }
 }
 
-TEST_F(LbsValidationTest, APersonTakesTenFramesOfWhichEightAreGood) {
+TEST_F(LbsValidationHistoryTest, APersonTakesTenFramesOfWhichEightAreGood) {
   Add(Skeleton(), 9);
   EXPECT_FALSE(history.IsConsistentlyValid());
   Add(Skeleton(), 1);
@@ -117,7 +117,7 @@ TEST_F(LbsValidationTest, APersonTakesTenFramesOfWhichEightAreGood) {
   EXPECT_TRUE(history.IsConsistentlyValid());
 }
 
-TEST_F(LbsValidationTest, OutputStandsWhileOneFrameInTenIsPlausible) {
+TEST_F(LbsValidationHistoryTest, OutputStandsWhileOneFrameInTenIsPlausible) {
   Add(Skeleton(HangHead), 9);
   EXPECT_TRUE(history.IsRecentOutputValid()) << "too few to tell";
   Add(Skeleton(), 1);
@@ -126,7 +126,7 @@ TEST_F(LbsValidationTest, OutputStandsWhileOneFrameInTenIsPlausible) {
   EXPECT_FALSE(history.IsRecentOutputValid());
 }
 
-TEST_F(LbsValidationTest, ATorsoThatJumpsAboutIsNoPerson) {
+TEST_F(LbsValidationHistoryTest, ATorsoThatJumpsAboutIsNoPerson) {
   const PoseWithOrientations back = Skeleton([](SkeletonPose& pose) {
     for (const int side : BothSides) {
       pose.arms[side].root.Z += 130;
@@ -142,7 +142,7 @@ TEST_F(LbsValidationTest, ATorsoThatJumpsAboutIsNoPerson) {
   EXPECT_FALSE(history.IsConsistentlyValid());
 }
 
-TEST_F(LbsValidationTest, LessIsAskedOfSomebodyWhoIsSeenFromTheSide) {
+TEST_F(LbsValidationHistoryTest, LessIsAskedOfSomebodyWhoIsSeenFromTheSide) {
   Add(Skeleton([](SkeletonPose& pose) {
         pose.head = Midpoint(pose.arms[0].root, pose.arms[1].root);
         pose.head.Y += 65;
