@@ -348,7 +348,7 @@ bool ZorHandTrackerManager::StopTracking(uint32_t id) {
   return false;
 }
 
-// But for those that a listener starts meanwhile.
+// Hands that a listener starts meanwhile stay.
 void ZorHandTrackerManager::StopTrackingAll() {
   const uint32_t next = m_nNextHandId;
   const auto isMeant = [&](const Hand& hand) { return !hand.hasEnded && hand.tracker->GetID() < next; };

@@ -31,6 +31,18 @@ bool FitExchanged(const Place& user, const Place& other, const Place& userBody, 
   return Clearly * exchanged < now;
 }
 
+// Gives each of the two all that this frame has found of the other one.
+void Exchange(SceneUser& user, SceneUser& other, ComponentTable& components, SceneUsers& users, ContactMatrix& contacts,
+              PerUser<UserMeasures>& measures) {
+  SceneUser& nobody = users[0];
+  users.MoveComponents(nobody, user, components);
+  users.MoveComponents(user, other, components);
+  users.MoveComponents(other, nobody, components);
+  std::swap(measures[user.id], measures[other.id]);
+  std::swap(contacts[user.id], contacts[other.id]);
+  contacts[user.id][other.id] = contacts[other.id][user.id] = 0;  // what each had of himself
+}
+
 // Gives each pixel of the user to whoever stands nearest of him and those whom he took over; all of them move to the
 // middle of their pixels.
 void FollowTogether(const SegmentationFrame& frame, const ComponentTable& components, const SceneUser& user,
@@ -82,13 +94,7 @@ void ExchangePartedUsers(const SegmentationFrame& frame, ComponentTable& compone
     // Somebody may have changed places with the other one, or passed close before him, where he is hard to follow.
     if (FitExchanged(user.place, other.place, here, there) &&
         FitExchanged(user.lastAlone, other.lastAlone, here, there)) {
-      SceneUser& nobody = users[0];
-      users.MoveComponents(nobody, user, components);
-      users.MoveComponents(user, other, components);
-      users.MoveComponents(other, nobody, components);
-      std::swap(measures[user.id], measures[other.id]);
-      std::swap(contacts[user.id], contacts[other.id]);
-      contacts[user.id][other.id] = contacts[other.id][user.id] = 0;  // what each had of himself
+      Exchange(user, other, components, users, contacts, measures);
       std::swap(here, there);
     }
     // A third one is with whom he stands nearer to.
