@@ -1,7 +1,8 @@
 #include "Research/NewFeatureExtraction/Model/TrackerDebugLog.h"
 
 void TrackerDebugLog::Open(const char* path) {
-  Stream() = std::ofstream(path);
+  Stream().close();
+  Stream().open(path);
 }
 
 std::ofstream& TrackerDebugLog::Stream() {
