@@ -48,7 +48,7 @@ private:
 };
 
 // A module works on one frame at a time: an update has this mutex to its end, also while the application runs in
-// between, and so has the making and the end of a node. It is taken before a ModuleLock, and by nobody else.
+// between, and so has the making and the end of a node. It is taken before a ModuleLock; whoever has one may only try.
 inline std::recursive_mutex& FrameMutex() {
   static std::recursive_mutex mutex;
   return mutex;
