@@ -6,6 +6,7 @@
 #include <functional>
 #include <future>
 #include <limits>
+#include <stdexcept>
 #include <string>
 #include <thread>
 #include <utility>
@@ -275,6 +276,40 @@ TEST(HandsNodeTest, TakesTurnsWithANodeOnAnotherThread) {
   camera.Show(scene.Render(30));
   ASSERT_TRUE(otherUpdate.valid());
   EXPECT_NO_THROW(otherUpdate.get());
+}
+
+// An application that heard of a hand's place after its end would show a cursor for good.
+TEST(HandsNodeTest, AHandsEndIsToldLastAlsoWhenAnotherThreadStopsIt) {
+  Scene scene = SceneWithRaisedHands();
+  for (const std::string lastEvent : {"created 1", "updated 1"}) {
+    TestCamera camera;
+    Hands hands(camera);
+    camera.Play(scene, 28, 30);
+    const auto stopMeanwhile = [&] {
+      std::async(std::launch::async, [&] { hands.node.StopTracking(1); }).wait();
+      EXPECT_EQ(hands.events.back(), lastEvent);
+    };
+    if (lastEvent == "created 1") hands.onNextEvent = stopMeanwhile;
+    hands.node.StartTracking(RightPalm(scene.Render(29)));
+    if (lastEvent == "updated 1") hands.onNextEvent = stopMeanwhile;
+    camera.Show(scene.Render(30));
+    EXPECT_THAT(std::vector(hands.events.end() - 2, hands.events.end()), ElementsAre(lastEvent, "destroyed 1"));
+  }
+}
+
+TEST(HandsNodeTest, AHandIsFollowedToItsEndThoughHandlersThrow) {
+  Scene scene = SceneWithRaisedHands();
+  TestCamera camera;
+  Hands hands(camera);
+  camera.Play(scene, 28, 30);
+  hands.onNextEvent = [] { throw std::runtime_error("There is no cursor"); };
+  EXPECT_EQ(hands.node.StartTracking(RightPalm(scene.Render(29))), XN_STATUS_ERROR);
+  hands.onNextEvent = [&] {
+    std::async(std::launch::async, [&] { hands.node.StopTracking(1); }).wait();
+    throw std::runtime_error("There is no cursor");
+  };
+  EXPECT_THROW(camera.Show(scene.Render(30)), std::runtime_error);
+  EXPECT_THAT(hands.events, ElementsAre("created 1", "updated 1", "destroyed 1"));
 }
 
 TEST(HandsNodeTest, StopsWithGeneration) {

@@ -1,5 +1,6 @@
 #include "UlvGestures/UlvTracker.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "NodeUtilities/ExportedNode.h"
@@ -101,7 +102,37 @@ void UlvTracker::UnregisterFromHandTouchingFOVEdge(XnCallbackHandle handle) {
   m_touchingEdgeEvent.Remove(handle);
 }
 
+// Handlers run on several threads at once. If a hand's end were told while another thread tells of the hand, a handler
+// could store the place of a hand that is gone. So that other thread tells the end too, afterwards.
 void UlvTracker::OnEvent(const ZorHandEventRecord& record) {
+  const std::thread::id thread = std::this_thread::get_id();
+  if (record.event == HandEvent::Destroyed) {
+    m_smoothing.Forget(record.handId);
+    const auto telling = std::ranges::find_if(
+        m_tellings, [&](const Telling* other) { return other->hand == record.handId && other->thread != thread; });
+    if (telling == m_tellings.end())
+      CallHandlers(record);
+    else
+      (*telling)->end = record;
+    return;
+  }
+
+  Telling telling = {record.handId, thread, {}};
+  m_tellings.push_back(&telling);
+  const auto finish = [&] {
+    std::erase(m_tellings, &telling);
+    if (telling.end) CallHandlers(*telling.end);
+  };
+  try {
+    CallHandlers(record);
+  } catch (...) {
+    finish();
+    throw;
+  }
+  finish();
+}
+
+void UlvTracker::CallHandlers(const ZorHandEventRecord& record) {
   const XnUserID id = record.handId;
   const XnFloat seconds = static_cast<XnFloat>(static_cast<double>(record.timestamp) * 1e-6);
   switch (record.event) {
@@ -114,7 +145,6 @@ void UlvTracker::OnEvent(const ZorHandEventRecord& record) {
       break;
     }
     case HandEvent::Destroyed:
-      m_smoothing.Forget(id);
       m_handCallbacks.Call([&](const HandCallbacks& c) { c.destroyed(id, seconds, c.cookie); });
       break;
     case HandEvent::TouchingFOVEdge:

@@ -2,6 +2,10 @@
 
 #include <XnModuleCppInterface.h>
 
+#include <optional>
+#include <thread>
+#include <vector>
+
 #include "HandAnalysis/Tracking/HandSmoothing.h"
 #include "HandAnalysis/Tracking/ZorHandTrackerManager.h"
 #include "NodeUtilities/CallbackList.h"
@@ -51,9 +55,18 @@ private:
   void ProcessFrame(const xn::DepthMetaData& frame) override { m_manager.Update(frame); }
   void StartOver() override { m_manager.StopTrackingAll(); }
   void OnEvent(const ZorHandEventRecord& record) override;
+  void CallHandlers(const ZorHandEventRecord& record);
+
+  // While a thread tells the application of a hand.
+  struct Telling {
+    XnUserID hand;
+    std::thread::id thread;
+    std::optional<ZorHandEventRecord> end;  // when another thread has ended the hand meanwhile
+  };
 
   ZorHandTrackerManager m_manager;
   HandSmoothing m_smoothing;
+  std::vector<Telling*> m_tellings;
   CallbackList<HandCallbacks> m_handCallbacks;
   NodeEvent<XnUserID, const XnPoint3D*, XnFloat, XnDirection> m_touchingEdgeEvent;  // hand, place, seconds, edge
 };

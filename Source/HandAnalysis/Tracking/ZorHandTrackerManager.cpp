@@ -313,10 +313,17 @@ uint32_t ZorHandTrackerManager::StartHand(const XnPoint3D& position) {
   run(" - ZorHandTrackerManager::ClearHandMask, AddToHandMask, m_bgModel.Reset (1) time: ",
       [&] { ForgetBackgroundOf(position, tracker.Direction()); });
   run(" - ZorHandTrackerManager::SendHandAddedEvent time: ", [&] {
+    struct Announcement {
+      std::vector<Hand>& hands;
+      uint32_t id;
+      ~Announcement() {  // also when a listener throws, for the hand is followed
+        for (Hand& hand : hands)
+          if (hand.tracker->GetID() == id) hand.isAnnounced = true;
+      }
+    };
     m_hands.push_back({&tracker, m_satellites[free].get()});
+    const Announcement announcement{m_hands, id};
     Notify(MakeRecord(HandEvent::Created, tracker));
-    for (Hand& hand : m_hands)
-      if (hand.tracker->GetID() == id) hand.isAnnounced = true;
   });
   timer.Total(" - ZorHandTrackerManager::StartTracking total time: ");
   return id;
