@@ -94,13 +94,14 @@ TEST_F(LbsValidationHistoryTest, APieceOfAWallIsFlatAndHasTooWideAHead) {
 }
 
 TEST(LbsValidationHistoryDistanceTest, AChildIsThickAtAnyDistance) {
-  for (float distanceMm = 2000; distanceMm <= 3600; distanceMm += 200) {
-    TestTrackerScene test(Walker(distanceMm, 1200));
-    const TrackerFrame frame = test.Show(20);
-    PoseWithOrientations skeleton;
-    skeleton.pose = test.TruePose();
-    EXPECT_EQ(MeasureSkeleton(frame, skeleton).m_fThickness, 1) << distanceMm;
-  }
+  for (const float heightMm : {950, 1200})
+    for (float distanceMm = 2000; distanceMm <= 3600; distanceMm += 200) {
+      TestTrackerScene test(Walker(distanceMm, heightMm));
+      const TrackerFrame frame = test.Show(20);
+      PoseWithOrientations skeleton;
+      skeleton.pose = test.TruePose();
+      EXPECT_EQ(MeasureSkeleton(frame, skeleton).m_fThickness, 1) << heightMm << " mm tall, at " << distanceMm;
+    }
 }
 
 TEST_F(LbsValidationHistoryTest, APersonTakesTenFramesOfWhichEightAreGood) {

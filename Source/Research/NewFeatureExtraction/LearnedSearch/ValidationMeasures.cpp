@@ -110,7 +110,7 @@ private:
 // The distance between samples, in pixels: a tenth of a metre or less. With fewer samples a child seems flat.
 int ChooseSampleStep(float torsoDepthMm, float heightMm) {
   constexpr float NearMm = 2200, MiddleMm = 3200;
-  constexpr float TinyMm = 120, SmallMm = 150;
+  constexpr float TinyMm = 1200, SmallMm = 1500;
   const int step = torsoDepthMm < NearMm ? 7 : torsoDepthMm < MiddleMm ? 5 : 2;
   const int reduction = heightMm < TinyMm ? 2 : heightMm < SmallMm ? 1 : 0;
   return std::max(step - reduction, 1);
