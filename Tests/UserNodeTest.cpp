@@ -70,6 +70,17 @@ INSTANTIATE_TEST_SUITE_P(, UserNodeSetupTest,
                                                            "[FeatureExtractor]\nAddLegDetector3Candidates=1\n"}),
                          [](const auto& setup) { return setup.param.name; });
 
+TEST(UserNodeTest, ANewUserHasHisPlaceAlreadyInTheEvent) {
+  TestVisit visit;
+  visit.client.onNewUser = [&](XnUserID user) {
+    XnPoint3D center;
+    EXPECT_EQ(visit.client.node.GetCoM(user, center), XN_STATUS_OK);
+    EXPECT_LT(Distance3(center, visit.Truth().joints[XN_SKEL_TORSO]), 250);
+  };
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("new 1"));
+}
+
 TEST(UserNodeTest, WhoWalksToASlowApplicationAndBackKeepsHisSkeleton) {
   Scene scene = TestVisit::SceneWithVisitor();
   scene.sensor.noise = 0.5f;

@@ -189,7 +189,12 @@ bool UlvSkeletonGenerator::IsListed(XnUserID user) const {
 
 void UlvSkeletonGenerator::AddUser(const SceneUser& record) {
   const XnUserID user = static_cast<XnUserID>(record.id);
-  m_trackers.AddUser(user);
+  FeatureExtractor& tracker = m_trackers.AddUser(user);
+  // He is somewhere already, though his tracker sees the frame only after the event.
+  UserInfo info = tracker.User();
+  const SceneUser::Point& center = record.Center();
+  info.com = {static_cast<XnFloat>(center.x), static_cast<XnFloat>(center.y), static_cast<XnFloat>(center.z)};
+  tracker.SetUser(info);
   m_users.push_back({user, record.person});
   m_newAndLostUserEvents.RaiseStart(user);
 }
