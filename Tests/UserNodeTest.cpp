@@ -107,6 +107,19 @@ TEST(UserNodeTest, WhoWalksOnWhileTheApplicationIsBusyKeepsHisSkeleton) {
   EXPECT_LT(Median(visit.client.JointErrors(User, visit.Truth())), 95);
 }
 
+// An application may show a film meanwhile.
+TEST(UserNodeTest, AfterALongPauseAChildDoesNotHaveTheCalibrationOfWhoeverLeft) {
+  for (const float x : {0, 900}) {
+    TestVisit visit;
+    visit.Calibrate();
+    visit.frame += 11 * Second;
+    visit.scene.people = {Person(x, TestVisit::DistanceMm, 1200).Wait(visit.frame + Second)};
+    visit.Play();
+    EXPECT_FALSE(visit.client.Skeleton().IsCalibrated(User)) << x;
+    EXPECT_THAT(visit.client.events, ElementsAre("lost 1", "new 1")) << x;
+  }
+}
+
 TEST(UserNodeTest, AUserLeavesComesBackAndIsLostInTheEnd) {
   TestVisit visit;
   visit.Calibrate();

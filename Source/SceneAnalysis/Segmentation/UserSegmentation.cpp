@@ -20,8 +20,9 @@
 
 namespace {
 
-constexpr int SettledFrames = 30;  // after a reset, before there are new users
-constexpr int DetectionSteps = 8;  // of DetectUsers
+constexpr int SettledFrames = 30;                // after a reset, before there are new users
+constexpr int DetectionSteps = 8;                // of DetectUsers
+constexpr uint64_t LongestAbsence = 10'000'000;  // microseconds, as long as somebody may be hidden
 
 constexpr const char* ProfileHeader =
     "UpdateFrame(Seg),  DepthForCC,  Detector.Run(Seg),  DerivateLabels,  ComputeImageDiff\t\t\t\t\t\t   ,  "
@@ -136,7 +137,9 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
   m_frame.frameId = store.FrameId();
   m_frame.depth = store.GetDepthLevel(m_nResolution);
   m_frame.previousDepth = store.GetDepthLevel(m_nResolution, 1);
-  FollowGap(GapBetween(store.GetDepthLevel(m_nResolution, 1).Timestamp(), store.Timestamp()), m_frame);
+  const uint64_t gap = GapBetween(store.GetDepthLevel(m_nResolution, 1).Timestamp(), store.Timestamp());
+  if (gap > LongestAbsence) ForgetUsers();
+  FollowGap(gap, m_frame);
   m_frame.shift = store.GetShiftLevel(m_nResolution);
   m_frame.shadow = shadow;
   m_frame.width = m_frame.depth.Width();
@@ -163,6 +166,14 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
       user.referenceLost = false;
       user.referenceBox = user.box;
     }
+}
+
+// After a long gap nobody can tell whether these are still the same people.
+void UserSegmentation::ForgetUsers() {
+  m_users = SceneUsers();
+  m_touchingPairs.clear();
+  CurrentLabels().SetNativeLevel(m_nResolution);
+  CurrentLabels().EndFill();
 }
 
 void UserSegmentation::DetectUsers(const MotionDetector& motion, const ScenePoints& points) {

@@ -34,6 +34,7 @@ public:
 
 private:
   void UpdateFrame(ConstMap shadow, const FloorDetector& floor, Farfield& background);
+  void ForgetUsers();
   void DetectUsers(const MotionDetector& motion, const ScenePoints& points);
 
   // Across frames.
