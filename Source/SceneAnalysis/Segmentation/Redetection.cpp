@@ -1,9 +1,12 @@
 #include "SceneAnalysis/Segmentation/Redetection.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "SceneAnalysis/Components/ComponentMeasures.h"
 #include "SceneAnalysis/Segmentation/BackgroundNeighbours.h"
+#include "SceneAnalysis/Segmentation/BodyPlace.h"
+#include "SceneAnalysis/Segmentation/GluingClusters.h"
 #include "SceneAnalysis/Users/BodySize.h"
 #include "SceneAnalysis/Users/UserExtent.h"
 
@@ -199,7 +202,97 @@ private:
   ComponentList m_found;
 };
 
+// How far somebody walks in such a time (microseconds), mm. In a room nobody gets farther than the most.
+int64_t ReachDuring(uint64_t gap) {
+  constexpr uint64_t MmPerSecond = 1400, MostMm = 3000;
+  return static_cast<int64_t>(std::min(gap * MmPerSecond / 1'000'000, MostMm));
+}
+
+using MissingUsers = BoundedList<SceneUser*, MaxUsers>;
+
+// Those who were there before the gap and have not been seen since. Whoever touched somebody was there also when the
+// other one had all pixels.
+MissingUsers FindMissingUsers(const SegmentationFrame& frame, const ComponentTable& components, SceneUsers& users) {
+  MissingUsers missing;
+  for (SceneUser& user : users)
+    if (user.alive &&
+        (user.occlusionTime == frame.updatesSinceGap || (frame.updatesSinceGap == 0 && user.takenOverBy != 0)) &&
+        BodyPlace(components, user.ccs, user.id).area < LegArea(user.height))
+      missing.Add(&user);
+  return missing;
+}
+
+// A body that is nobody's yet.
+struct LooseBody {
+  int cluster = 0;
+  BodyPlace place;
+
+  int64_t SquaredWayOf(const SceneUser& user) const { return SquaredDistance(place, user.place.x, user.place.z); }
+};
+
+constexpr int MaxLooseBodies = 50;  // more than a room has
+using LooseBodies = BoundedList<LooseBody, MaxLooseBodies>;
+
+LooseBodies FindLooseBodies(const GluingClusters& clusters, const ComponentTable& components) {
+  LooseBodies bodies;
+  for (int i = 0; i < clusters.clusters.Count(); ++i) {
+    const GluingClusters::Cluster& cluster = clusters.clusters[i];
+    if (cluster.GetKind() != GluingClusters::Cluster::Nobody && cluster.area >= LegArea(cluster.height))
+      bodies.Add({i, BodyPlace(components, clusters.LabelsOf(i), 0)});
+  }
+  // A leg that comes off a walker is no second person. DetectByBg gives it to whoever gets the rest.
+  const LooseBodies all = bodies;
+  bodies.RemoveIf([&](const LooseBody& limb) {
+    return std::ranges::any_of(all, [&](const LooseBody& body) {
+      return body.place.area > limb.place.area && IsPartOf(body.place, limb.place);
+    });
+  });
+  return bodies;
+}
+
+// Puts both lists into an order in which each user stands where his body does, as far as the shorter one goes: the
+// nearest first. But two who went the same way have not changed places, if both can have come so far.
+void MatchNearestFirst(MissingUsers& users, LooseBodies& bodies, int64_t squaredReach) {
+  const int count = std::min(users.Count(), bodies.Count());
+  for (int i = 0; i < count; ++i) {
+    int nearestUser = i, nearestBody = i;
+    for (int u = i; u < users.Count(); ++u)
+      for (int b = i; b < bodies.Count(); ++b)
+        if (bodies[b].SquaredWayOf(*users[u]) < bodies[nearestBody].SquaredWayOf(*users[nearestUser])) {
+          nearestUser = u;
+          nearestBody = b;
+        }
+    std::swap(users[i], users[nearestUser]);
+    std::swap(bodies[i], bodies[nearestBody]);
+  }
+  for (int i = 0; i < count; ++i)
+    for (int j = 0; j < i; ++j) {
+      const int64_t wayOfJ = bodies[i].SquaredWayOf(*users[j]), wayOfI = bodies[j].SquaredWayOf(*users[i]);
+      if (std::max(wayOfI, wayOfJ) < squaredReach &&
+          wayOfI + wayOfJ < bodies[i].SquaredWayOf(*users[i]) + bodies[j].SquaredWayOf(*users[j]))
+        std::swap(bodies[i], bodies[j]);
+    }
+}
+
 }  // namespace
+
+bool RedetectAfterGap(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users) {
+  if (frame.gap == 0) return false;
+  const GluingClusters clusters = BuildGluingClusters(frame.room, components);
+  MissingUsers missing = FindMissingUsers(frame, components, users);
+  LooseBodies bodies = FindLooseBodies(clusters, components);
+  const int64_t reach = ReachDuring(frame.gap);
+  MatchNearestFirst(missing, bodies, reach * reach);
+  bool found = false;
+  for (int i = 0; i < std::min(missing.Count(), bodies.Count()); ++i) {
+    if (bodies[i].SquaredWayOf(*missing[i]) >= reach * reach) continue;
+    for (int label : clusters.LabelsOf(bodies[i].cluster))
+      users.AttachComponent(*missing[i], label, components);
+    missing[i]->robustCenter = {};  // his way is not that of one frame
+    found = true;
+  }
+  return found;
+}
 
 bool RedetectByBG(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
                   PerUser<bool>& redetected) {

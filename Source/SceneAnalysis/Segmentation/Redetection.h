@@ -4,8 +4,12 @@
 #include "SceneAnalysis/Components/SegmentationFrame.h"
 #include "SceneAnalysis/Users/SceneUsers.h"
 
-// Gives users who are partly or wholly hidden the components back in which they show again. Both steps note whom they
-// found in "redetected" and answer whether there was anybody.
+// These steps give users who are partly or wholly hidden, or no longer where they were, the components back in which
+// they show again, and answer whether there was anybody. The last two note whom they found in "redetected".
+
+// People walk on while the application takes no frames. After such a gap they get the bodies within their reach, the
+// nearest first.
+bool RedetectAfterGap(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users);
 
 // By foreground that appears where the user can be: beside what hides him, or at the edge of the picture.
 bool RedetectByBG(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,

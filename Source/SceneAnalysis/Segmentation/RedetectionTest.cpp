@@ -157,4 +157,64 @@ TEST_F(RedetectionTest, SomebodyWhoWentAwayIsNoBackground) {
   EXPECT_TRUE(scene.components[label].m_blockDetection);
 }
 
+TEST(RedetectionAfterGapTest, WhoeverWalkedOnDuringAGapIsFoundWithinHisReach) {
+  constexpr int Nobody = 0, Left = 1, Right = 2;
+  const Rect2D onBothSides[] = {{45, 20, 64, 109}, {135, 20, 154, 109}};
+  const struct {
+    const char* what;
+    uint64_t gap;
+    Rect2D bodies[2];
+    int owners[2];
+  } cases[] = {
+      {"no gap", 0, {onBothSides[0], onBothSides[1]}, {Nobody, Nobody}},
+      {"one of them is out of reach", 600'000, {onBothSides[0], onBothSides[1]}, {Right, Nobody}},
+      {"both went to the right", 800'000, {{60, 20, 79, 109}, {105, 20, 124, 109}}, {Left, Right}},
+      {"a walker and his leg", 800'000, {{60, 20, 79, 100}, {81, 45, 91, 109}}, {Right, Nobody}},
+      {"one is left, nearer to the right one's place, and a stool",
+       800'000,
+       {onBothSides[0], {90, 90, 109, 109}},
+       {Right, Nobody}},
+  };
+  for (const auto& [what, gap, bodies, owners] : cases) {
+    TestFrame scene;
+    TouchingPairs pairs;
+    scene.NewUser({20, 20, 39, 109}, Depth);
+    scene.NewUser({65, 20, 84, 109}, Depth);
+    UpdateUserRecords(scene.frame, scene.components, scene.users, {}, pairs);
+    scene.NextFrame();
+    scene.frame.gap = gap;
+    const int labels[] = {scene.Add(bodies[0], Depth), scene.Add(bodies[1], Depth)};
+    EXPECT_EQ(RedetectAfterGap(scene.frame, scene.components, scene.users), gap != 0) << what;
+    for (int i : {0, 1})
+      EXPECT_EQ(scene.components.UserOf(labels[i]), owners[i]) << what;
+  }
+}
+
+TEST(RedetectionAfterGapTest, WhoeverWasThereBeforeAGapIsFound) {
+  const struct {
+    const char* what;
+    bool hadPixels;
+    int takenOverBy;
+    bool isFound;
+  } cases[] = {
+      {"a child with the record of an adult", true, 0, true},
+      {"somebody in another one's arms", false, 2, true},
+      {"somebody who was hidden", false, 0, false},
+  };
+  for (const auto& [what, hadPixels, takenOverBy, isFound] : cases) {
+    TestFrame scene;
+    TouchingPairs pairs;
+    SceneUser& user = scene.NewUser({65, 20, 84, 109}, Depth);
+    const auto update = [&] { UpdateUserRecords(scene.frame, scene.components, scene.users, {}, pairs); };
+    update();
+    scene.NextFrame();
+    if (!hadPixels) update();
+    user.occluded = true;
+    user.takenOverBy = takenOverBy;
+    scene.frame.gap = 800'000;
+    scene.Add({100, 20, 119, 109}, Depth);
+    EXPECT_EQ(RedetectAfterGap(scene.frame, scene.components, scene.users), isFound) << what;
+  }
+}
+
 }  // namespace

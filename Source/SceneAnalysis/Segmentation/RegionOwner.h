@@ -8,7 +8,3 @@
 // it, or only pieces of who walks in are in view yet. Such a region can be as tall as a person. Returns the user who is
 // there and to whom it belongs, nullptr when it is somebody new.
 SceneUser* FindRegionOwner(const ComponentTable& components, SceneUsers& users, const ComponentList& region);
-
-// People walk on while the application takes no frames. Gives those who are no longer where they were before such a gap
-// the bodies within their reach, the nearest first. Answers whether there was anybody.
-bool RedetectAfterGap(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users);

@@ -15,6 +15,11 @@ constexpr int64_t MinVisibleArea(int height) {
   return int64_t{height} * height / 15;
 }
 
+// The area of a leg (mm2) of somebody this tall. Of whom less shows, he is not there.
+constexpr int64_t LegArea(int height) {
+  return int64_t{height} * height / 30;
+}
+
 // May what lies this far behind a body (mm) be a part of it, by both areas (mm2)? What is near may have a third of the
 // body's area. From 200 to 800 mm the limit goes evenly over to that of a hand; farther away nothing is a part.
 inline bool IsSmallEnoughBehind(int64_t area, int64_t distance, int64_t bodyArea) {
