@@ -113,7 +113,7 @@ std::string SceneView::Facts() const {
 void XN_CALLBACK_TYPE SceneView::OnGesture(xn::GestureGenerator&, const XnChar* gesture, const XnPoint3D*,
                                            const XnPoint3D* end, void* self) {
   auto& view = *static_cast<SceneView*>(self);
-  // A raised hand is reported in every frame, and gives way to what somebody did on purpose.
+  // A raised hand is reported again and again, and gives way to what somebody did on purpose.
   const bool isDeliberate = gesture != std::string_view("RaiseHand");
   if (isDeliberate || view.m_nGestureFrames == 0 || view.m_strGesture == gesture) {
     view.m_strGesture = gesture;
