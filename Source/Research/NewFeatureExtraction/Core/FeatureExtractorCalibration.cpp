@@ -2,6 +2,7 @@
 
 #include "Research/NewFeatureExtraction/Core/FeatureExtractor.h"
 #include "Research/NewFeatureExtraction/Model/FrameCut.h"
+#include "Research/NewFeatureExtraction/Model/TrackerDebugLog.h"
 #include "Research/NewFeatureExtraction/Torso/DefaultTorsoModel.h"
 #include "SceneAnalysis/SceneAnalyzer.h"
 
@@ -45,6 +46,7 @@ void FeatureExtractor::UpdateBodyMeasurement(const TrackerFrame& frame) {
     TraceContours(frame);
     m_calibrationData.failureBits |= m_calibration.EstimateFromFrames(frame, m_segmentGraph.Result()).failureBits;
     m_calibrationData.failureBits |= CutFailureBits(frame);
+    TrackerDebugLog::Line("CalibrationFailure bits: ", m_calibrationData.failureBits);
   }
   if (m_bLbsMode) return MeasureFromLbsSkeleton(frame);
   if (!IsBeingMeasured()) return;
