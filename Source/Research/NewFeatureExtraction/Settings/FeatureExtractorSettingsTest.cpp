@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <iterator>
 #include <map>
 #include <set>
@@ -97,7 +98,11 @@ TEST(FeatureExtractorSettingsTest, AKeyChangesOnlyItsOwnValue) {
     for (const auto& setting : table) {
       std::string value = "3";
       if (const auto* flag = std::get_if<bool Part::*>(&setting.member)) value = part.**flag ? "0" : "1";
-      if (std::holds_alternative<float Part::*>(setting.member)) value = "7.25";
+      if (const auto* number = std::get_if<float Part::*>(&setting.member)) {
+        const double beyond = 2 * std::abs(part.**number) + 1;
+        const bool canBeHigher = part.**number < static_cast<float>(setting.highest);
+        value = std::to_string(canBeHigher ? std::min(beyond, setting.highest) : std::max(-beyond, setting.lowest));
+      }
       if (std::string_view(setting.key).starts_with("IcpType")) value = "bend_only";
       if (!setting.names.empty()) value = "VGA";
       const std::string name = section + "." + setting.key;
