@@ -202,7 +202,8 @@ void UlvSkeletonGenerator::AddUser(const SceneUser& record) {
 void UlvSkeletonGenerator::WatchSides(User& user, const SceneUser& record) {
   const bool isCutOff = record.occludedByLeftSide || record.occludedByRightSide;
   const bool isHidden = record.occlusionTime > 0;
-  // A child with the record of an adult counts as occluded for good.
+  // Whoever comes in where somebody left gets his record, with a height that never shrinks. Of a child with that of an
+  // adult too little shows for the height: he counts as occluded for good.
   if (user.hasExited && (!record.occluded || (!isHidden && !isCutOff))) {
     user.hasExited = false;
     m_userReEnterEvent.Raise(user.id);

@@ -210,8 +210,8 @@ int64_t ReachDuring(uint64_t gap) {
 
 using MissingUsers = BoundedList<SceneUser*, MaxUsers>;
 
-// Those who were there before the gap and have not been seen since. Whoever touched somebody was there also when the
-// other one had all pixels.
+// Those who were seen just before the gap and not since: they have been hidden in all updates after it, and no longer.
+// Whoever touched somebody was there too, even if the other one had all pixels.
 MissingUsers FindMissingUsers(const SegmentationFrame& frame, const ComponentTable& components, SceneUsers& users) {
   MissingUsers missing;
   for (SceneUser& user : users)
@@ -222,7 +222,7 @@ MissingUsers FindMissingUsers(const SegmentationFrame& frame, const ComponentTab
   return missing;
 }
 
-// A body that is nobody's yet.
+// A body that is nobody's yet, where one of the missing users may stand now.
 struct LooseBody {
   int cluster = 0;
   BodyPlace place;
@@ -250,8 +250,9 @@ LooseBodies FindLooseBodies(const GluingClusters& clusters, const ComponentTable
   return bodies;
 }
 
-// Puts both lists into an order in which each user stands where his body does, as far as the shorter one goes: the
-// nearest first. But two who went the same way have not changed places, if both can have come so far.
+// Sorts both lists so that the first user gets the first body, the second one the second, and so on to the end of the
+// shorter list. The user and the body that are nearest to each other come first, then the nearest of the rest. But two
+// who went the same way have not changed places, if both can have come so far.
 void MatchNearestFirst(MissingUsers& users, LooseBodies& bodies, int64_t squaredReach) {
   const int count = std::min(users.Count(), bodies.Count());
   for (int i = 0; i < count; ++i) {

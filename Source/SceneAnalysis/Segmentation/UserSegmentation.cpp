@@ -183,7 +183,8 @@ void UserSegmentation::DetectUsers(const MotionDetector& motion, const ScenePoin
   m_profile.Run(LabelGluing, m_frame, m_components, m_users);
 
   PerUser<bool> redetected{};
-  // First, since whoever hid somebody may have stepped back into his own old shadow.
+  // First, since the next step looks for whoever was hidden in the shadow of the one who hid him. That one may have
+  // stepped back into it during the gap, and would be taken for the hidden one.
   bool foundAgain = RedetectAfterGap(m_frame, m_components, m_users);
   foundAgain |= m_profile.Run(RedetectByBG, m_frame, m_components, m_users, redetected);
   foundAgain |= m_profile.Run(RedetectSamePlace, m_frame, m_components, m_users, redetected);

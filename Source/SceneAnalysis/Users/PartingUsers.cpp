@@ -40,7 +40,8 @@ void Exchange(SceneUser& user, SceneUser& other, ComponentTable& components, Sce
   users.MoveComponents(other, nobody, components);
   std::swap(measures[user.id], measures[other.id]);
   std::swap(contacts[user.id], contacts[other.id]);
-  contacts[user.id][other.id] = contacts[other.id][user.id] = 0;  // what each had of himself
+  // A row tells whose a body was in the frame before. That this one was the other user's then is no contact.
+  contacts[user.id][other.id] = contacts[other.id][user.id] = 0;
 }
 
 // Gives each pixel of the user to whoever stands nearest of him and those whom he took over; all of them move to the
@@ -97,7 +98,8 @@ void ExchangePartedUsers(const SegmentationFrame& frame, ComponentTable& compone
       Exchange(user, other, components, users, contacts, measures);
       std::swap(here, there);
     }
-    // A third one is with whom he stands nearer to.
+    // Of three who touched, the third one is still a part of somebody: from now on of that one of the two who stands
+    // nearer to him.
     for (SceneUser& third : users)
       if (third.takenOverBy == other.id && third.id != user.id &&
           SquaredDistance(third.place, here) < SquaredDistance(third.place, there))
