@@ -306,10 +306,11 @@ TEST(HandsNodeTest, AHandIsFollowedToItsEndThoughHandlersThrow) {
   EXPECT_EQ(hands.node.StartTracking(RightPalm(scene.Render(29))), XN_STATUS_ERROR);
   hands.onNextEvent = [&] {
     std::async(std::launch::async, [&] { hands.node.StopTracking(1); }).wait();
-    throw std::runtime_error("There is no cursor");
+    throw "There is no cursor";  // no std::exception: it comes out of the update
   };
-  EXPECT_THROW(camera.Show(scene.Render(30)), std::runtime_error);
+  EXPECT_THROW(camera.Show(scene.Render(30)), const char*);
   EXPECT_THAT(hands.events, ElementsAre("created 1", "updated 1", "destroyed 1"));
+  EXPECT_NO_THROW(camera.Show(scene.Render(31)));
 }
 
 TEST(HandsNodeTest, StopsWithGeneration) {

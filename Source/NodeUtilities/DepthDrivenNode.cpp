@@ -75,13 +75,15 @@ XnStatus DepthDrivenNode::UpdateData() {
   m_nFrameId = GetFrameID();
   m_bStartedOver = false;
   if (!m_bGenerating) return XN_STATUS_ERROR;
-  m_bUpdating = true;
-  const XnStatus status = RunGuarded(m_strName, [&] {
+  struct Updating {
+    bool& flag;
+    ~Updating() { flag = false; }  // also when a handler throws what nobody here catches
+  };
+  const Updating updating{m_bUpdating = true};
+  return RunGuarded(m_strName, [&] {
     xn::DepthMetaData frame;
     m_depth.GetMetaData(frame);
     ProcessFrame(frame);
     return XN_STATUS_OK;
   });
-  m_bUpdating = false;
-  return status;
 }
