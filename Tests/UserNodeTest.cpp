@@ -70,15 +70,25 @@ INSTANTIATE_TEST_SUITE_P(, UserNodeSetupTest,
                                                            "[FeatureExtractor]\nAddLegDetector3Candidates=1\n"}),
                          [](const auto& setup) { return setup.param.name; });
 
-TEST(UserNodeTest, ANewUserHasHisPlaceAlreadyInTheEvent) {
+TEST(UserNodeTest, WhoeverComesInHasHisPlaceAlreadyInTheEvent) {
   TestVisit visit;
-  visit.client.onNewUser = [&](XnUserID user) {
+  std::vector<float> distances;
+  auto notePlace = [&](XnUserID user) {
     XnPoint3D center;
-    EXPECT_EQ(visit.client.node.GetCoM(user, center), XN_STATUS_OK);
-    EXPECT_LT(Distance3(center, visit.Truth().joints[XN_SKEL_TORSO]), 250);
+    Check(visit.client.node.GetCoM(user, center), "center");
+    distances.push_back(center.Z);
   };
+  visit.client.onNewUser = notePlace;
+  XnCallbackHandle handle = nullptr;
+  visit.client.node.RegisterToUserReEnter(
+      [](xn::UserGenerator&, XnUserID user, void* cookie) { (*static_cast<decltype(notePlace)*>(cookie))(user); },
+      &notePlace, handle);
+  visit.Person().WalkTo(-2300, TestVisit::DistanceMm).Wait(10).WalkTo(0, TestVisit::DistanceMm);
   visit.Play();
-  EXPECT_THAT(visit.client.events, ElementsAre("new 1"));
+  visit.client.node.UnregisterFromUserReEnter(handle);
+  EXPECT_THAT(visit.client.events, ElementsAre("new 1", "exit 1", "re-enter 1"));
+  EXPECT_THAT(distances, ElementsAre(testing::FloatNear(TestVisit::DistanceMm, 250),
+                                     testing::FloatNear(TestVisit::DistanceMm, 250)));
 }
 
 TEST(UserNodeTest, WhoWalksToASlowApplicationAndBackKeepsHisSkeleton) {
@@ -108,15 +118,25 @@ TEST(UserNodeTest, WhoWalksOnWhileTheApplicationIsBusyKeepsHisSkeleton) {
 }
 
 // An application may show a film meanwhile.
-TEST(UserNodeTest, AfterALongPauseAChildDoesNotHaveTheCalibrationOfWhoeverLeft) {
-  for (const float x : {0, 900}) {
+TEST(UserNodeTest, AfterALongPauseWhoeverIsThereIsNewAndNotCalibrated) {
+  const struct {
+    const char* what;
+    float x, height;
+    Pose pose;
+  } cases[] = {
+      {"a child in his place", 0, 1200, {}},
+      {"a child beside it", 900, 1200, {}},
+      {"the same person, who still holds up his arms", 0, 1750, Psi()},
+  };
+  for (const auto& [what, x, height, pose] : cases) {
     TestVisit visit;
     visit.Calibrate();
+    visit.client.onNewUser = [](XnUserID) {};
     visit.frame += 11 * Second;
-    visit.scene.people = {Person(x, TestVisit::DistanceMm, 1200).Wait(visit.frame + Second)};
-    visit.Play();
-    EXPECT_FALSE(visit.client.Skeleton().IsCalibrated(User)) << x;
-    EXPECT_THAT(visit.client.events, ElementsAre("lost 1", "new 1")) << x;
+    visit.scene.people = {Person(x, TestVisit::DistanceMm, height).Take(pose, visit.frame + Second)};
+    visit.Step();
+    EXPECT_THAT(visit.client.events, ElementsAre("lost 1", "new 1")) << what;
+    EXPECT_FALSE(visit.client.Skeleton().IsCalibrated(User)) << what;
   }
 }
 

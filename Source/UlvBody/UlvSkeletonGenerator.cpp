@@ -189,14 +189,19 @@ bool UlvSkeletonGenerator::IsListed(XnUserID user) const {
 
 void UlvSkeletonGenerator::AddUser(const SceneUser& record) {
   const XnUserID user = static_cast<XnUserID>(record.id);
-  FeatureExtractor& tracker = m_trackers.AddUser(user);
-  // He is somewhere already, though his tracker sees the frame only after the event.
-  UserInfo info = tracker.User();
+  m_trackers.AddUser(user);
+  m_users.push_back({user, record.person});
+  PlaceUser(record);
+  m_newAndLostUserEvents.RaiseStart(user);
+}
+
+// Whoever comes is somewhere already in the event, though his tracker sees the frame only after it.
+void UlvSkeletonGenerator::PlaceUser(const SceneUser& record) {
+  FeatureExtractor& tracker = *m_trackers.FindUser(static_cast<XnUserID>(record.id));
   const SceneUser::Point& center = record.Center();
+  UserInfo info = tracker.User();
   info.com = {static_cast<XnFloat>(center.x), static_cast<XnFloat>(center.y), static_cast<XnFloat>(center.z)};
   tracker.SetUser(info);
-  m_users.push_back({user, record.person});
-  m_newAndLostUserEvents.RaiseStart(user);
 }
 
 void UlvSkeletonGenerator::WatchSides(User& user, const SceneUser& record) {
@@ -206,6 +211,7 @@ void UlvSkeletonGenerator::WatchSides(User& user, const SceneUser& record) {
   // adult too little shows for the height: he counts as occluded for good.
   if (user.hasExited && (!record.occluded || (!isHidden && !isCutOff))) {
     user.hasExited = false;
+    PlaceUser(record);
     m_userReEnterEvent.Raise(user.id);
   } else if (!user.hasExited && isHidden && isCutOff) {
     user.hasExited = true;

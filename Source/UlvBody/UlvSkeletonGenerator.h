@@ -156,6 +156,7 @@ private:
   void UpdateUsers();
   bool IsListed(XnUserID user) const;
   void AddUser(const SceneUser& record);
+  void PlaceUser(const SceneUser& record);
   void WatchSides(User& user, const SceneUser& record);
   void LoseUser(XnUserID user);
   XnUInt64 GetTrackerType(XnUserID user) const;

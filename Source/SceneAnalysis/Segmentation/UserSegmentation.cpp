@@ -1,6 +1,7 @@
 #include "SceneAnalysis/Segmentation/UserSegmentation.h"
 
 #include <cmath>
+#include <utility>
 
 #include "SceneAnalysis/Segmentation/CameraReset.h"
 #include "SceneAnalysis/Segmentation/HoleFilling.h"
@@ -13,6 +14,7 @@
 #include "SceneAnalysis/Users/OcclusionFlags.h"
 #include "SceneAnalysis/Users/RobustCenter.h"
 #include "SceneAnalysis/Users/TouchingPairs.h"
+#include "SceneAnalysis/Users/UserExtent.h"
 #include "SceneAnalysis/Users/UserUpdate.h"
 #include "SensorUtilities/Frames/FrameGap.h"
 #include "SensorUtilities/Frames/SensorDataStore.h"
@@ -120,6 +122,7 @@ void UserSegmentation::Update(ConstMap shadow, const MotionDetector& motion, con
   else
     m_profile.Skip(DetectionSteps);
   m_profile.Run(FillHoles, m_frame, m_components, m_users);
+  if (m_frame.updatesSinceGap == 0 && m_frame.gap > LongestAbsence) ForgetUsers();
 
   m_usersBox = m_profile.Run(UpdateUserRecords, m_frame, m_components, m_users, contacts, m_touchingPairs);
   m_profile.Run(RemapLabels, m_frame, m_components, m_users);
@@ -137,9 +140,7 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
   m_frame.frameId = store.FrameId();
   m_frame.depth = store.GetDepthLevel(m_nResolution);
   m_frame.previousDepth = store.GetDepthLevel(m_nResolution, 1);
-  const uint64_t gap = GapBetween(store.GetDepthLevel(m_nResolution, 1).Timestamp(), store.Timestamp());
-  if (gap > LongestAbsence) ForgetUsers();
-  FollowGap(gap, m_frame);
+  FollowGap(GapBetween(std::exchange(m_nTimestamp, store.Timestamp()), store.Timestamp()), m_frame);
   m_frame.shift = store.GetShiftLevel(m_nResolution);
   m_frame.shadow = shadow;
   m_frame.width = m_frame.depth.Width();
@@ -168,12 +169,20 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
     }
 }
 
-// After a long gap nobody can tell whether these are still the same people.
+// After a long gap nobody can tell whether these are still the same people. Whoever is there keeps his components, but
+// with the record of somebody new.
 void UserSegmentation::ForgetUsers() {
-  m_users = SceneUsers();
-  m_touchingPairs.clear();
-  CurrentLabels().SetNativeLevel(m_nResolution);
-  CurrentLabels().EndFill();
+  for (SceneUser& user : m_users) {
+    if (!user.alive) continue;
+    user.ccs.RemoveIf([&](int label) { return m_components[label].userId != user.id; });
+    if (user.ccs.Empty()) {
+      m_users.Kill(user, m_components);
+      continue;
+    }
+    const auto body = user.ccs;
+    user.InitFromBox(BoundsOf(user, m_components), user.id, m_frame.room);
+    user.ccs = body;
+  }
 }
 
 void UserSegmentation::DetectUsers(const MotionDetector& motion, const ScenePoints& points) {

@@ -42,6 +42,7 @@ private:
   TouchingPairs m_touchingPairs;
   std::array<LabelPyramid, 2> m_labelPyramids;  // this frame's and the one before's, taking turns
   int m_nCurrentLabels = 0;
+  uint64_t m_nTimestamp = 0;  // of the last frame, microseconds
   int m_nResolution = NoResolution;
   bool m_bUseSSE = true;
 
