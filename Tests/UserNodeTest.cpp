@@ -140,6 +140,22 @@ TEST(UserNodeTest, AfterALongPauseWhoeverIsThereIsNewAndNotCalibrated) {
   }
 }
 
+TEST(UserNodeTest, TwoWhoTouchAreStillTwoAfterALongPause) {
+  Scene scene = TestVisit::SceneWithVisitor();
+  scene.people = {Person(-2400, TestVisit::DistanceMm).Wait(Second).WalkTo(-250, TestVisit::DistanceMm),
+                  Person(2400, TestVisit::DistanceMm).Wait(3 * Second).WalkTo(250, TestVisit::DistanceMm)};
+  scene.people[0].Wait(5 * Second);
+  TestVisit visit(scene);
+  visit.client.onlyEventsOf = 0;
+  visit.client.onNewUser = [](XnUserID) {};
+  visit.Play();
+  EXPECT_THAT(visit.client.events, ElementsAre("new 1", "new 2"));
+  visit.client.events.clear();
+  visit.frame += 11 * Second;
+  visit.Step();
+  EXPECT_THAT(visit.client.events, ElementsAre("lost 1", "new 1", "lost 2", "new 2"));
+}
+
 TEST(UserNodeTest, AUserLeavesComesBackAndIsLostInTheEnd) {
   TestVisit visit;
   visit.Calibrate();

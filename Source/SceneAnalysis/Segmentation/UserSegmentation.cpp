@@ -3,6 +3,7 @@
 #include <cmath>
 #include <utility>
 
+#include "SceneAnalysis/PersonSize.h"
 #include "SceneAnalysis/Segmentation/CameraReset.h"
 #include "SceneAnalysis/Segmentation/HoleFilling.h"
 #include "SceneAnalysis/Segmentation/LabelGluing.h"
@@ -51,6 +52,26 @@ void FollowGap(uint64_t newGap, SegmentationFrame& frame) {
     frame.updatesSinceGap = 0;
   } else if (frame.gap != 0 && ++frame.updatesSinceGap > UpdatesToShow) {
     frame.gap = 0;
+  }
+}
+
+// After a long gap nobody can tell whether these are still the same people. Whoever is there stays a user, but with the
+// record of somebody new.
+void ForgetUsers(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
+                 const ContactMatrix& contacts) {
+  for (SceneUser& user : users) {
+    if (!user.alive) continue;
+    user.ccs.RemoveIf([&](int label) { return components[label].userId != user.id; });
+    if (const auto body = user.ccs; !body.Empty()) {
+      user.InitFromBox(BoundsOf(user, components), user.id, frame.room);
+      user.ccs = body;
+      if (user.height < MinPersonHeight) users.Kill(user, components);  // something that somebody left behind
+    } else if (contacts[user.takenOverBy][user.id] > TouchingArea) {
+      user.Reset(user.id);
+      user.isNew = false;  // else he would have to have components of his own
+    } else {
+      users.Kill(user, components);
+    }
   }
 }
 
@@ -122,7 +143,9 @@ void UserSegmentation::Update(ConstMap shadow, const MotionDetector& motion, con
   else
     m_profile.Skip(DetectionSteps);
   m_profile.Run(FillHoles, m_frame, m_components, m_users);
-  if (m_frame.updatesSinceGap == 0 && m_frame.gap > LongestAbsence) ForgetUsers();
+  // Only now, since the steps before find people by where they were.
+  if (m_frame.updatesSinceGap == 0 && m_frame.gap > LongestAbsence)
+    ForgetUsers(m_frame, m_components, m_users, contacts);
 
   m_usersBox = m_profile.Run(UpdateUserRecords, m_frame, m_components, m_users, contacts, m_touchingPairs);
   m_profile.Run(RemapLabels, m_frame, m_components, m_users);
@@ -169,22 +192,6 @@ void UserSegmentation::UpdateFrame(ConstMap shadow, const FloorDetector& floor, 
     }
 }
 
-// After a long gap nobody can tell whether these are still the same people. Whoever is there keeps his components, but
-// with the record of somebody new.
-void UserSegmentation::ForgetUsers() {
-  for (SceneUser& user : m_users) {
-    if (!user.alive) continue;
-    user.ccs.RemoveIf([&](int label) { return m_components[label].userId != user.id; });
-    if (user.ccs.Empty()) {
-      m_users.Kill(user, m_components);
-      continue;
-    }
-    const auto body = user.ccs;
-    user.InitFromBox(BoundsOf(user, m_components), user.id, m_frame.room);
-    user.ccs = body;
-  }
-}
-
 void UserSegmentation::DetectUsers(const MotionDetector& motion, const ScenePoints& points) {
   const auto glueAgainIf = [&](bool hasChanged) {
     if (hasChanged) LabelGluing(m_frame, m_components, m_users);
@@ -192,8 +199,8 @@ void UserSegmentation::DetectUsers(const MotionDetector& motion, const ScenePoin
   m_profile.Run(LabelGluing, m_frame, m_components, m_users);
 
   PerUser<bool> redetected{};
-  // First, since the next step looks for whoever was hidden in the shadow of the one who hid him. That one may have
-  // stepped back into it during the gap, and would be taken for the hidden one.
+  // First, since the next step takes whoever shows behind somebody for the user whom that one hid. After a gap it may
+  // be that one himself, who has stepped back.
   bool foundAgain = RedetectAfterGap(m_frame, m_components, m_users);
   foundAgain |= m_profile.Run(RedetectByBG, m_frame, m_components, m_users, redetected);
   foundAgain |= m_profile.Run(RedetectSamePlace, m_frame, m_components, m_users, redetected);

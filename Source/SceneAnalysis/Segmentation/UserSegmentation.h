@@ -34,7 +34,6 @@ public:
 
 private:
   void UpdateFrame(ConstMap shadow, const FloorDetector& floor, Farfield& background);
-  void ForgetUsers();
   void DetectUsers(const MotionDetector& motion, const ScenePoints& points);
 
   // Across frames.
