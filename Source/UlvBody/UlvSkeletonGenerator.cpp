@@ -207,8 +207,8 @@ void UlvSkeletonGenerator::PlaceUser(const SceneUser& record) {
 void UlvSkeletonGenerator::WatchSides(User& user, const SceneUser& record) {
   const bool isCutOff = record.occludedByLeftSide || record.occludedByRightSide;
   const bool isHidden = record.occlusionTime > 0;
-  // Whoever comes in where somebody left gets his record, with a height that never shrinks. Of a child with that of an
-  // adult too little shows for the height: he counts as occluded for good.
+  // A child who comes in where an adult left gets the adult's record, whose height never shrinks. Too little shows of
+  // the child for that height, so he counts as occluded for good.
   if (user.hasExited && (!record.occluded || (!isHidden && !isCutOff))) {
     user.hasExited = false;
     PlaceUser(record);

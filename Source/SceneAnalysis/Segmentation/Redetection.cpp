@@ -210,8 +210,8 @@ int64_t ReachDuring(uint64_t gap) {
 
 using MissingUsers = BoundedList<SceneUser*, MaxUsers>;
 
-// Those who were seen just before the gap and not since: they have been hidden in all updates after it, and no longer.
-// Whoever touched somebody was there too, even if the other one had all pixels.
+// Those who were seen just before the gap and not since: they have been hidden for exactly as many updates as there
+// were after it. Whoever touched somebody was there too, even if the other one had all pixels.
 MissingUsers FindMissingUsers(const SegmentationFrame& frame, const ComponentTable& components, SceneUsers& users) {
   MissingUsers missing;
   for (SceneUser& user : users)
@@ -251,8 +251,8 @@ LooseBodies FindLooseBodies(const GluingClusters& clusters, const ComponentTable
 }
 
 // Sorts both lists so that the first user gets the first body, the second one the second, and so on to the end of the
-// shorter list. The user and the body that are nearest to each other come first, then the nearest of the rest. But two
-// who went the same way have not changed places, if both can have come so far.
+// shorter list. The user and the body that are nearest to each other come first, then the nearest of the rest. Two who
+// walked the same way can come out exchanged by this: they are put right, if both can have come so far.
 void MatchNearestFirst(MissingUsers& users, LooseBodies& bodies, int64_t squaredReach) {
   const int count = std::min(users.Count(), bodies.Count());
   for (int i = 0; i < count; ++i) {

@@ -15,7 +15,7 @@ constexpr int64_t MinVisibleArea(int height) {
   return int64_t{height} * height / 15;
 }
 
-// The area of a leg (mm2) of somebody this tall. Of whom less shows, he is not there.
+// The area of a leg (mm2) of somebody this tall. Somebody of whom less shows is not there.
 constexpr int64_t LegArea(int height) {
   return int64_t{height} * height / 30;
 }

@@ -40,7 +40,8 @@ void Exchange(SceneUser& user, SceneUser& other, ComponentTable& components, Sce
   users.MoveComponents(other, nobody, components);
   std::swap(measures[user.id], measures[other.id]);
   std::swap(contacts[user.id], contacts[other.id]);
-  // A row tells whose a body was in the frame before. That this one was the other user's then is no contact.
+  // A row tells whose pixels a body had in the frame before. Each now has the body that was the other's: that is no
+  // contact.
   contacts[user.id][other.id] = contacts[other.id][user.id] = 0;
 }
 
@@ -98,8 +99,7 @@ void ExchangePartedUsers(const SegmentationFrame& frame, ComponentTable& compone
       Exchange(user, other, components, users, contacts, measures);
       std::swap(here, there);
     }
-    // Of three who touched, the third one is still a part of somebody: from now on of that one of the two who stands
-    // nearer to him.
+    // When two of three have parted, the third one is still a part of one of them: of whoever stands nearer to him.
     for (SceneUser& third : users)
       if (third.takenOverBy == other.id && third.id != user.id &&
           SquaredDistance(third.place, here) < SquaredDistance(third.place, there))
