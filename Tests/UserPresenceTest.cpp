@@ -81,6 +81,27 @@ TEST(UserPresenceTest, AfterALongPauseWhoeverIsThereIsNewAndNotCalibrated) {
   }
 }
 
+TEST(UserPresenceTest, AfterALongPauseSomebodyAtADeskIsNewAndWhatHeLeftThereIsNobody) {
+  for (const bool hasLeft : {false, true}) {
+    TestVisit visit;
+    visit.scene.boxes = {{0, 2200, 1600, 950, 400}};  // 60 cm of him show behind it
+    visit.client.onNewUser = [](XnUserID) {};
+    visit.Play();
+    EXPECT_THAT(visit.client.events, ElementsAre("new 1"));
+    visit.client.events.clear();
+    visit.frame += 11 * Second;
+    if (hasLeft) {
+      visit.scene.people = {Person(-2100, TestVisit::DistanceMm)};
+      visit.scene.boxes.push_back({0, TestVisit::DistanceMm, 400, 1250, 300});
+    }
+    visit.Step();
+    if (hasLeft)
+      EXPECT_THAT(visit.client.events, ElementsAre("lost 1"));
+    else
+      EXPECT_THAT(visit.client.events, ElementsAre("lost 1", "new 1"));
+  }
+}
+
 TEST(UserPresenceTest, TwoWhoTouchAreStillTwoAfterALongPause) {
   Scene scene = TestVisit::SceneWithVisitor();
   scene.people = {Person(-2400, TestVisit::DistanceMm).Wait(Second).WalkTo(-250, TestVisit::DistanceMm),

@@ -1,9 +1,9 @@
 #include "SceneAnalysis/Segmentation/UserSegmentation.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
-#include "SceneAnalysis/PersonSize.h"
 #include "SceneAnalysis/Segmentation/CameraReset.h"
 #include "SceneAnalysis/Segmentation/HoleFilling.h"
 #include "SceneAnalysis/Segmentation/LabelGluing.h"
@@ -12,6 +12,7 @@
 #include "SceneAnalysis/Segmentation/RegionOwner.h"
 #include "SceneAnalysis/Segmentation/TouchingUsers.h"
 #include "SceneAnalysis/Segmentation/UserDetection.h"
+#include "SceneAnalysis/Users/BodySize.h"
 #include "SceneAnalysis/Users/OcclusionFlags.h"
 #include "SceneAnalysis/Users/RobustCenter.h"
 #include "SceneAnalysis/Users/TouchingPairs.h"
@@ -55,6 +56,14 @@ void FollowGap(uint64_t newGap, SegmentationFrame& frame) {
   }
 }
 
+// What shows less height than this (mm) after a long gap is something that the user left behind. But of somebody at a
+// desk or close to the camera little showed before the gap, too. Half of that is enough: he may have had his hands up.
+int MinHeightAfterGap(const SceneUser& user, const RoomProjection& room) {
+  if (user.area < HiddenArea) return MinPersonHeight;
+  const int heightBefore = room.Length(user.box.maxY - user.box.minY, user.box.maxZ);
+  return std::min(heightBefore / 2, MinPersonHeight);
+}
+
 // After a long gap nobody can tell whether these are still the same people. Whoever is there stays a user, but with the
 // record of somebody new.
 void ForgetUsers(const SegmentationFrame& frame, ComponentTable& components, SceneUsers& users,
@@ -63,9 +72,10 @@ void ForgetUsers(const SegmentationFrame& frame, ComponentTable& components, Sce
     if (!user.alive) continue;
     user.ccs.RemoveIf([&](int label) { return components[label].userId != user.id; });
     if (const auto body = user.ccs; !body.Empty()) {
+      const int minHeight = MinHeightAfterGap(user, frame.room);
       user.InitFromBox(BoundsOf(user, components), user.id, frame.room);
       user.ccs = body;
-      if (user.height < MinPersonHeight) users.Kill(user, components);  // something that somebody left behind
+      if (user.height < minHeight) users.Kill(user, components);
     } else if (contacts[user.takenOverBy][user.id] > TouchingArea) {
       user.Reset(user.id);
       user.isNew = false;  // else he would have to have components of his own

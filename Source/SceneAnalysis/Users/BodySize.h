@@ -10,6 +10,9 @@ inline float MinBodyArea(int height) {
   return static_cast<float>(height * height) * 0.0667f;
 }
 
+// A user of whom less than this shows (mm2) is wholly hidden.
+inline constexpr int64_t HiddenArea = 1500;
+
 // What shows of a user of this height (mm2) when he is more than a remnant.
 constexpr int64_t MinVisibleArea(int height) {
   return int64_t{height} * height / 15;

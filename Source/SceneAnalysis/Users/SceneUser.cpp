@@ -7,7 +7,6 @@
 namespace {
 
 constexpr int MaxVelocityChange = 20;  // mm a frame, on each axis
-constexpr int64_t HiddenArea = 1500;   // mm2; a user of whom less is to be seen is wholly hidden
 
 // A body is 50 wide and 30 deep where it is 175 tall.
 constexpr int WidthOf(int height) {
