@@ -24,8 +24,8 @@ using testing::IsEmpty;
 // An application that follows hands, and what it is told.
 class Hands {
 public:
-  explicit Hands(TestCamera& camera) {
-    Check(node.Create(camera.context), "hands");
+  explicit Hands(TestCamera& camera) : Hands(NewNode(camera)) {}
+  explicit Hands(const xn::HandsGenerator& hands) : node(hands) {
     node.RegisterHandCallbacks(OnCreated, OnUpdated, OnDestroyed, this, m_hHands);
     node.GetHandTouchingFOVEdgeCap().RegisterToHandTouchingFOVEdge(OnEdge, this, m_hEdge);
   }
@@ -43,8 +43,17 @@ public:
   std::function<void()> onNextEvent;  // what the application does in it
 
 private:
+  static xn::HandsGenerator NewNode(TestCamera& camera) {
+    xn::HandsGenerator hands;
+    Check(hands.Create(camera.context), "hands");
+    return hands;
+  }
+
   void Note(const char* event, XnUserID id) {
     events.push_back(event + std::to_string(id));
+    Act();
+  }
+  void Act() {
     if (onNextEvent) std::exchange(onNextEvent, nullptr)();
   }
 
@@ -63,6 +72,7 @@ private:
   static void XN_CALLBACK_TYPE OnEdge(xn::HandTouchingFOVEdgeCapability&, XnUserID, const XnPoint3D*, XnFloat,
                                       XnDirection direction, void* cookie) {
     Self(cookie).edge = direction;
+    Self(cookie).Act();
   }
 
   XnCallbackHandle m_hHands = nullptr;
@@ -294,6 +304,27 @@ TEST(HandsNodeTest, AHandsEndIsToldLastAlsoWhenAnotherThreadStopsIt) {
     if (lastEvent == "updated 1") hands.onNextEvent = stopMeanwhile;
     camera.Show(scene.Render(30));
     EXPECT_THAT(std::vector(hands.events.end() - 2, hands.events.end()), ElementsAre(lastEvent, "destroyed 1"));
+  }
+}
+
+TEST(HandsNodeTest, WhenAHandlerEndsAHandTheNextOneHearsOnlyOfItsEnd) {
+  Scene scene;
+  scene.camera.height = 1300;
+  scene.people = {Person(960, 2700).Take(Psi(), 100)};  // one hand is at the edge of the picture
+  const std::vector<std::string> heardByNext[] = {
+      {"destroyed 1"}, {"created 1", "destroyed 1"}, {"created 1", "updated 1", "destroyed 1"}};
+  for (const std::vector<std::string>& heard : heardByNext) {
+    TestCamera camera;
+    Hands hands(camera), next(hands.node);
+    camera.Play(scene, 28, 30);
+    const auto end = [&] { hands.node.StopTracking(1); };
+    if (heard.size() == 1) hands.onNextEvent = end;
+    hands.node.StartTracking(RightPalm(scene.Render(29)));
+    if (heard.size() == 2) hands.onNextEvent = end;
+    if (heard.size() == 3) hands.onNextEvent = [&] { hands.onNextEvent = end; };  // when it touches the edge
+    camera.Show(scene.Render(30));
+    EXPECT_EQ(next.events, heard);
+    EXPECT_EQ(next.edge, XN_DIRECTION_ILLEGAL);
   }
 }
 

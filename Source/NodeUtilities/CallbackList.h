@@ -45,12 +45,13 @@ public:
     Purge();
   }
 
+  // A called function may set "isOver": then the rest are not called.
   template <class Function>
-  void Call(Function function) {
+  void Call(Function function, const bool& isOver = false) {
     const ModuleUnlock unlock;
     std::unique_lock lock(m_mutex);
     const std::size_t newest = m_nLastNumber;
-    for (auto entry = m_entries.begin(); entry != m_entries.end() && entry->number <= newest; ++entry) {
+    for (auto entry = m_entries.begin(); !isOver && entry != m_entries.end() && entry->number <= newest; ++entry) {
       if (!entry->isActive) continue;
       const Run run(*this, lock, *entry);
       function(entry->callback);
@@ -113,8 +114,8 @@ public:
     return XN_STATUS_OK;
   }
   void Remove(XnCallbackHandle handle) { m_callbacks.Remove(handle); }
-  void Raise(Arguments... arguments) {
-    m_callbacks.Call([&](const Callback& callback) { callback.handler(arguments..., callback.cookie); });
+  void Raise(Arguments... arguments, const bool& isOver = false) {
+    m_callbacks.Call([&](const Callback& callback) { callback.handler(arguments..., callback.cookie); }, isOver);
   }
 
 private:

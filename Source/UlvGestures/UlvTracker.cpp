@@ -102,18 +102,20 @@ void UlvTracker::UnregisterFromHandTouchingFOVEdge(XnCallbackHandle handle) {
   m_touchingEdgeEvent.Remove(handle);
 }
 
-// Handlers run on several threads at once. If a hand's end were told while another thread tells of the hand, a handler
-// could store the place of a hand that is gone. So that other thread tells the end too, afterwards.
+// A hand's end is the last that a handler hears of it, else it could store the place of a hand that is gone. So when a
+// handler ends the hand that it is told of, those after it hear only of the end. And handlers run on several threads at
+// once: when one thread ends a hand while another tells of it, that other one tells the end too, afterwards.
 void UlvTracker::OnEvent(const ZorHandEventRecord& record) {
   const std::thread::id thread = std::this_thread::get_id();
   if (record.event == HandEvent::Destroyed) {
     m_smoothing.Forget(record.handId);
-    const auto telling = std::ranges::find_if(
-        m_tellings, [&](const Telling* other) { return other->hand == record.handId && other->thread != thread; });
-    if (telling == m_tellings.end())
-      CallHandlers(record);
-    else
+    const auto telling = std::ranges::find(m_tellings, record.handId, &Telling::hand);
+    if (telling != m_tellings.end() && (*telling)->thread != thread) {
       (*telling)->end = record;
+      return;
+    }
+    if (telling != m_tellings.end()) (*telling)->isOver = true;
+    CallHandlers(record);
     return;
   }
 
@@ -124,7 +126,7 @@ void UlvTracker::OnEvent(const ZorHandEventRecord& record) {
     if (telling.end) CallHandlers(*telling.end);
   };
   try {
-    CallHandlers(record);
+    CallHandlers(record, telling.isOver);
   } catch (...) {
     finish();
     throw;
@@ -132,23 +134,23 @@ void UlvTracker::OnEvent(const ZorHandEventRecord& record) {
   finish();
 }
 
-void UlvTracker::CallHandlers(const ZorHandEventRecord& record) {
+void UlvTracker::CallHandlers(const ZorHandEventRecord& record, const bool& isOver) {
   const XnUserID id = record.handId;
   const XnFloat seconds = static_cast<XnFloat>(static_cast<double>(record.timestamp) * 1e-6);
   switch (record.event) {
     case HandEvent::Created:
-      m_handCallbacks.Call([&](const HandCallbacks& c) { c.created(id, &record.position, seconds, c.cookie); });
+      m_handCallbacks.Call([&](const HandCallbacks& c) { c.created(id, &record.position, seconds, c.cookie); }, isOver);
       break;
     case HandEvent::Updated: {
       const XnPoint3D position = m_smoothing.Smooth(id, record.position);
-      m_handCallbacks.Call([&](const HandCallbacks& c) { c.updated(id, &position, seconds, c.cookie); });
+      m_handCallbacks.Call([&](const HandCallbacks& c) { c.updated(id, &position, seconds, c.cookie); }, isOver);
       break;
     }
     case HandEvent::Destroyed:
       m_handCallbacks.Call([&](const HandCallbacks& c) { c.destroyed(id, seconds, c.cookie); });
       break;
     case HandEvent::TouchingFOVEdge:
-      m_touchingEdgeEvent.Raise(id, &record.position, seconds, ToDirection(record.edge));
+      m_touchingEdgeEvent.Raise(id, &record.position, seconds, ToDirection(record.edge), isOver);
       break;
   }
 }

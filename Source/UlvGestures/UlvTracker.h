@@ -55,13 +55,14 @@ private:
   void ProcessFrame(const xn::DepthMetaData& frame) override { m_manager.Update(frame); }
   void StartOver() override { m_manager.StopTrackingAll(); }
   void OnEvent(const ZorHandEventRecord& record) override;
-  void CallHandlers(const ZorHandEventRecord& record);
+  void CallHandlers(const ZorHandEventRecord& record, const bool& isOver = false);
 
   // While a thread tells the application of a hand.
   struct Telling {
     XnUserID hand;
     std::thread::id thread;
     std::optional<ZorHandEventRecord> end;  // when another thread has ended the hand meanwhile
+    bool isOver = false;                    // when one of the called handlers has
   };
 
   ZorHandTrackerManager m_manager;
