@@ -1,18 +1,12 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
-#include <functional>
-#include <future>
 #include <limits>
-#include <stdexcept>
 #include <string>
-#include <thread>
 #include <utility>
-#include <vector>
 
-#include "TestCamera.h"
+#include "TestHandsClient.h"
 #include "TestUserClient.h"
 
 namespace {
@@ -21,76 +15,8 @@ using namespace Simulation;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// An application that follows hands, and what it is told.
-class Hands {
-public:
-  explicit Hands(TestCamera& camera) : Hands(NewNode(camera)) {}
-  explicit Hands(const xn::HandsGenerator& hands) : node(hands) {
-    node.RegisterHandCallbacks(OnCreated, OnUpdated, OnDestroyed, this, m_hHands);
-    node.GetHandTouchingFOVEdgeCap().RegisterToHandTouchingFOVEdge(OnEdge, this, m_hEdge);
-  }
-  ~Hands() {
-    node.UnregisterHandCallbacks(m_hHands);
-    node.GetHandTouchingFOVEdgeCap().UnregisterFromHandTouchingFOVEdge(m_hEdge);
-  }
-  Hands(const Hands&) = delete;
-  Hands& operator=(const Hands&) = delete;
-
-  xn::HandsGenerator node;
-  std::vector<std::string> events;  // since somebody last emptied them
-  XnPoint3D position = {0, 0, 0};
-  XnDirection edge = XN_DIRECTION_ILLEGAL;
-  std::function<void()> onNextEvent;  // what the application does in it
-
-private:
-  static xn::HandsGenerator NewNode(TestCamera& camera) {
-    xn::HandsGenerator hands;
-    Check(hands.Create(camera.context), "hands");
-    return hands;
-  }
-
-  void Note(const char* event, XnUserID id) {
-    events.push_back(event + std::to_string(id));
-    Act();
-  }
-  void Act() {
-    if (onNextEvent) std::exchange(onNextEvent, nullptr)();
-  }
-
-  static Hands& Self(void* cookie) { return *static_cast<Hands*>(cookie); }
-  static void XN_CALLBACK_TYPE OnCreated(xn::HandsGenerator&, XnUserID id, const XnPoint3D*, XnFloat, void* cookie) {
-    Self(cookie).Note("created ", id);
-  }
-  static void XN_CALLBACK_TYPE OnUpdated(xn::HandsGenerator&, XnUserID id, const XnPoint3D* position, XnFloat,
-                                         void* cookie) {
-    Self(cookie).Note("updated ", id);
-    Self(cookie).position = *position;
-  }
-  static void XN_CALLBACK_TYPE OnDestroyed(xn::HandsGenerator&, XnUserID id, XnFloat, void* cookie) {
-    Self(cookie).Note("destroyed ", id);
-  }
-  static void XN_CALLBACK_TYPE OnEdge(xn::HandTouchingFOVEdgeCapability&, XnUserID, const XnPoint3D*, XnFloat,
-                                      XnDirection direction, void* cookie) {
-    Self(cookie).edge = direction;
-    Self(cookie).Act();
-  }
-
-  XnCallbackHandle m_hHands = nullptr;
-  XnCallbackHandle m_hEdge = nullptr;
-};
-
 float Distance(const XnPoint3D& a, const XnPoint3D& b) {
   return std::hypot(a.X - b.X, a.Y - b.Y, a.Z - b.Z);
-}
-
-Scene SceneWithRaisedHands() {
-  Scene scene;
-  scene.people = {Person(0, 2700).Take(Psi(), 100)};
-  return scene;
-}
-
-XnPoint3D RightPalm(const Frame& frame) {
-  return frame.people[0].joints[XN_SKEL_RIGHT_HAND];
 }
 
 TEST(HandsNodeTest, FollowsARaisedHandUntilItIsGone) {
@@ -99,7 +25,7 @@ TEST(HandsNodeTest, FollowsARaisedHandUntilItIsGone) {
   person.Take(Psi(), 30).Wave(Right);
   scene.people.push_back(person);
   TestCamera camera;
-  Hands hands(camera);
+  TestHandsClient hands(camera);
   int frame = 25;
   camera.Play(scene, 0, frame);
   EXPECT_THAT(hands.events, IsEmpty());
@@ -132,7 +58,7 @@ TEST(HandsNodeTest, FollowsAFastHandThatIsStartedAgainBesideAUserNode) {
   TestCamera camera(scene.camera);
   xn::UserGenerator users;
   Check(CreateUserNode(users, camera.context), "users");
-  Hands hands(camera);
+  TestHandsClient hands(camera);
   xn::GestureGenerator gestures;
   Check(camera.context.FindExistingNode(XN_NODE_TYPE_GESTURE, gestures), "gestures");
   Check(gestures.AddGesture("RaiseHand", nullptr), "RaiseHand");
@@ -162,7 +88,7 @@ TEST(HandsNodeTest, KeepsHandsApartThatPass) {
   person.Take(reach(150, -150), 30).Take(reach(-150, 150), 30).Take(reach(150, -150), 30);
   scene.people.push_back(person);
   TestCamera camera;
-  Hands hands(camera);
+  TestHandsClient hands(camera);
   int frame = 30;
   camera.Play(scene, 0, frame);
   const std::array<XnPoint3D, 25> joints = scene.Render(frame - 1).people[0].joints;
@@ -180,7 +106,7 @@ TEST(HandsNodeTest, KeepsHandsApartThatPass) {
 TEST(HandsNodeTest, EndsAllHandsWhenTheRecordingStartsOver) {
   Scene scene = SceneWithRaisedHands();
   TestCamera camera;
-  Hands hands(camera);
+  TestHandsClient hands(camera);
   camera.Play(scene, 0, 40);
   const std::array<XnPoint3D, 25>& joints = scene.Render(39).people[0].joints;
   hands.node.StartTracking(joints[XN_SKEL_RIGHT_HAND]);
@@ -194,7 +120,7 @@ TEST(HandsNodeTest, EndsAllHandsWhenTheRecordingStartsOver) {
 TEST(HandsNodeTest, WorksOnTheFirstFrameOfARecording) {
   Scene scene;
   TestCamera camera;
-  Hands hands(camera);
+  TestHandsClient hands(camera);
   Check(camera.context.StartGeneratingAll(), "start");
   EXPECT_FALSE(hands.node.IsNewDataAvailable());
   Frame frame = scene.Render(0);
@@ -224,7 +150,7 @@ TEST(HandsNodeTest, TellsWhereAHandLeavesThePicture) {
     scene.camera = c.view;
     scene.people = {Person(c.x, 2700).Take(Psi(), 100)};
     TestCamera camera;
-    Hands hands(camera);
+    TestHandsClient hands(camera);
     camera.Play(scene, 28, 30);
     hands.node.StartTracking(scene.Render(29).people[0].joints[c.hand]);
     camera.Show(scene.Render(30));
@@ -238,7 +164,7 @@ TEST(HandsNodeTest, SmoothingKeepsAHandStillThatMovesALittle) {
   scene.people = {Person(0, 2700).Wave(Right, 2, 100)};
   for (const float smoothing : {0.0f, 1.0f}) {
     TestCamera camera;
-    Hands hands(camera);
+    TestHandsClient hands(camera);
     ASSERT_EQ(hands.node.SetSmoothing(smoothing), XN_STATUS_OK);
     camera.Play(scene, 28, 30);
     hands.node.StartTracking(RightPalm(scene.Render(29)));
@@ -253,101 +179,10 @@ TEST(HandsNodeTest, SmoothingKeepsAHandStillThatMovesALittle) {
   }
 }
 
-// An application updates inside a callback when that runs its event loop.
-TEST(HandsNodeTest, RefusesAnUpdateFromInsideItsOwn) {
-  Scene scene = SceneWithRaisedHands();
-  TestCamera camera;
-  Hands hands(camera);
-  camera.Play(scene, 28, 30);
-  hands.node.StartTracking(RightPalm(scene.Render(29)));
-  hands.onNextEvent = [&] {
-    camera.Feed(scene.Render(31));
-    EXPECT_NE(camera.context.WaitAndUpdateAll(), XN_STATUS_OK);
-  };
-  camera.Show(scene.Render(30));
-  EXPECT_THAT(hands.events, ElementsAre("created 1", "updated 1"));
-  camera.Show(scene.Render(32));
-  EXPECT_THAT(hands.events, ElementsAre("created 1", "updated 1", "updated 1"));
-}
-
-// They share their module's detectors.
-TEST(HandsNodeTest, TakesTurnsWithANodeOnAnotherThread) {
-  Scene scene = SceneWithRaisedHands(), otherScene;
-  TestCamera camera, otherCamera;
-  Hands hands(camera), otherHands(otherCamera);
-  camera.Play(scene, 28, 30);
-  hands.node.StartTracking(RightPalm(scene.Render(29)));
-  const Frame& otherFrame = otherScene.Render(0);
-  std::future<void> otherUpdate;
-  hands.onNextEvent = [&] {
-    otherUpdate = std::async(std::launch::async, [&] { otherCamera.Show(otherFrame); });
-    EXPECT_EQ(otherUpdate.wait_for(std::chrono::milliseconds(200)), std::future_status::timeout);
-  };
-  camera.Show(scene.Render(30));
-  ASSERT_TRUE(otherUpdate.valid());
-  EXPECT_NO_THROW(otherUpdate.get());
-}
-
-// An application that heard of a hand's place after its end would show a cursor for good.
-TEST(HandsNodeTest, AHandsEndIsToldLastAlsoWhenAnotherThreadStopsIt) {
-  Scene scene = SceneWithRaisedHands();
-  for (const std::string lastEvent : {"created 1", "updated 1"}) {
-    TestCamera camera;
-    Hands hands(camera);
-    camera.Play(scene, 28, 30);
-    const auto stopMeanwhile = [&] {
-      std::async(std::launch::async, [&] { hands.node.StopTracking(1); }).wait();
-      EXPECT_EQ(hands.events.back(), lastEvent);
-    };
-    if (lastEvent == "created 1") hands.onNextEvent = stopMeanwhile;
-    hands.node.StartTracking(RightPalm(scene.Render(29)));
-    if (lastEvent == "updated 1") hands.onNextEvent = stopMeanwhile;
-    camera.Show(scene.Render(30));
-    EXPECT_THAT(std::vector(hands.events.end() - 2, hands.events.end()), ElementsAre(lastEvent, "destroyed 1"));
-  }
-}
-
-TEST(HandsNodeTest, WhenAHandlerEndsAHandTheNextOneHearsOnlyOfItsEnd) {
-  Scene scene;
-  scene.camera.height = 1300;
-  scene.people = {Person(960, 2700).Take(Psi(), 100)};  // one hand is at the edge of the picture
-  const std::vector<std::string> heardByNext[] = {
-      {"destroyed 1"}, {"created 1", "destroyed 1"}, {"created 1", "updated 1", "destroyed 1"}};
-  for (const std::vector<std::string>& heard : heardByNext) {
-    TestCamera camera;
-    Hands hands(camera), next(hands.node);
-    camera.Play(scene, 28, 30);
-    const auto end = [&] { hands.node.StopTracking(1); };
-    if (heard.size() == 1) hands.onNextEvent = end;
-    hands.node.StartTracking(RightPalm(scene.Render(29)));
-    if (heard.size() == 2) hands.onNextEvent = end;
-    if (heard.size() == 3) hands.onNextEvent = [&] { hands.onNextEvent = end; };  // when it touches the edge
-    camera.Show(scene.Render(30));
-    EXPECT_EQ(next.events, heard);
-    EXPECT_EQ(next.edge, XN_DIRECTION_ILLEGAL);
-  }
-}
-
-TEST(HandsNodeTest, AHandIsFollowedToItsEndThoughHandlersThrow) {
-  Scene scene = SceneWithRaisedHands();
-  TestCamera camera;
-  Hands hands(camera);
-  camera.Play(scene, 28, 30);
-  hands.onNextEvent = [] { throw std::runtime_error("There is no cursor"); };
-  EXPECT_EQ(hands.node.StartTracking(RightPalm(scene.Render(29))), XN_STATUS_ERROR);
-  hands.onNextEvent = [&] {
-    std::async(std::launch::async, [&] { hands.node.StopTracking(1); }).wait();
-    throw "There is no cursor";  // no std::exception: it comes out of the update
-  };
-  EXPECT_THROW(camera.Show(scene.Render(30)), const char*);
-  EXPECT_THAT(hands.events, ElementsAre("created 1", "updated 1", "destroyed 1"));
-  EXPECT_NO_THROW(camera.Show(scene.Render(31)));
-}
-
 TEST(HandsNodeTest, StopsWithGeneration) {
   Scene scene = SceneWithRaisedHands();
   TestCamera camera;
-  Hands hands(camera);
+  TestHandsClient hands(camera);
   camera.Play(scene, 0, 30);
   hands.node.StartTracking(RightPalm(scene.Render(29)));
   hands.events.clear();
@@ -357,7 +192,7 @@ TEST(HandsNodeTest, StopsWithGeneration) {
 
 TEST(HandsNodeTest, DescribesItself) {
   TestCamera camera;
-  Hands hands(camera);
+  TestHandsClient hands(camera);
   const XnProductionNodeDescription& description = hands.node.GetInfo().GetDescription();
   EXPECT_STREQ(description.strVendor, "Orvane");
   EXPECT_STREQ(description.strName, "UlvHandTracker");
@@ -389,7 +224,7 @@ TEST(HandsNodeTest, NeedsACameraThatKnowsItsGeometry) {
 TEST(HandsNodeTest, ForgivesImpossiblePositions) {
   Scene scene;
   TestCamera camera;
-  Hands hands(camera);
+  TestHandsClient hands(camera);
   const float nan = std::numeric_limits<float>::quiet_NaN();
   const XnPoint3D positions[] = {{0, 0, 0}, {0, 0, -500}, {nan, nan, nan}, {0, 0, 1e30f}, {1e30f, 0, 1000}};
   EXPECT_EQ(hands.node.StartTracking({0, 0, 1000}), XN_STATUS_OK) << "before the first frame";
@@ -398,28 +233,6 @@ TEST(HandsNodeTest, ForgivesImpossiblePositions) {
     EXPECT_EQ(hands.node.StartTracking(positions[frame]), XN_STATUS_OK);
   }
   EXPECT_EQ(hands.node.StopTracking(77), XN_STATUS_OK);
-}
-
-// The camera raises the event of new data on any thread, and nobody can unregister from it meanwhile.
-TEST(HandsNodeTest, MayGoWhileAHandlerOfNewDataAsksAnotherNode) {
-  TestCamera camera;
-  xn::GestureGenerator gestures;
-  Check(gestures.Create(camera.context), "gestures");
-  xn::HandsGenerator hands;
-  Check(hands.Create(camera.context), "hands");
-  std::future<void> end, request;
-  std::function<void()> onNewData = [&] {
-    end = std::async(std::launch::async, [&] { hands.Release(); });
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    request = std::async(std::launch::async, [&] { gestures.AddGesture("Wave", nullptr); });
-    EXPECT_EQ(request.wait_for(std::chrono::seconds(5)), std::future_status::ready);
-  };
-  XnCallbackHandle handle = nullptr;
-  camera.depth.RegisterToNewDataAvailable(
-      [](xn::ProductionNode&, void* cookie) { (*static_cast<std::function<void()>*>(cookie))(); }, &onNewData, handle);
-  camera.Feed(Scene().Render(0));
-  end.wait();
-  camera.depth.UnregisterFromNewDataAvailable(handle);
 }
 
 }  // namespace
