@@ -62,7 +62,7 @@ private:
     XnUserID hand;
     std::thread::id thread;
     std::optional<ZorHandEventRecord> end;  // when another thread has ended the hand meanwhile
-    bool isOver = false;                    // when one of the called handlers has
+    bool isOver = false;                    // when a handler has ended it on this thread
   };
 
   ZorHandTrackerManager m_manager;
