@@ -84,7 +84,7 @@ TEST(UserPresenceTest, AfterALongPauseWhoeverIsThereIsNewAndNotCalibrated) {
 TEST(UserPresenceTest, AfterALongPauseSomebodyAtADeskIsNewAndWhatHeLeftThereIsNobody) {
   for (const bool hasLeft : {false, true}) {
     TestVisit visit;
-    visit.scene.boxes = {{0, 2200, 1600, 950, 400}};  // 60 cm of him show behind it
+    visit.scene.boxes = {{0, 2200, 1600, 950, 400}};  // some 70 cm of him show behind it
     visit.client.onNewUser = [](XnUserID) {};
     visit.Play();
     EXPECT_THAT(visit.client.events, ElementsAre("new 1"));
@@ -92,7 +92,7 @@ TEST(UserPresenceTest, AfterALongPauseSomebodyAtADeskIsNewAndWhatHeLeftThereIsNo
     visit.frame += 11 * Second;
     if (hasLeft) {
       visit.scene.people = {Person(-2100, TestVisit::DistanceMm)};
-      visit.scene.boxes.push_back({0, TestVisit::DistanceMm, 400, 1250, 300});
+      visit.scene.boxes.push_back({0, TestVisit::DistanceMm, 400, 1250, 300});  // 20 cm show
     }
     visit.Step();
     if (hasLeft)
@@ -103,19 +103,24 @@ TEST(UserPresenceTest, AfterALongPauseSomebodyAtADeskIsNewAndWhatHeLeftThereIsNo
 }
 
 TEST(UserPresenceTest, TwoWhoTouchAreStillTwoAfterALongPause) {
-  Scene scene = TestVisit::SceneWithVisitor();
-  scene.people = {Person(-2400, TestVisit::DistanceMm).Wait(Second).WalkTo(-250, TestVisit::DistanceMm),
-                  Person(2400, TestVisit::DistanceMm).Wait(3 * Second).WalkTo(250, TestVisit::DistanceMm)};
-  scene.people[0].Wait(5 * Second);
-  TestVisit visit(scene);
-  visit.client.onlyEventsOf = 0;
-  visit.client.onNewUser = [](XnUserID) {};
-  visit.Play();
-  EXPECT_THAT(visit.client.events, ElementsAre("new 1", "new 2"));
-  visit.client.events.clear();
-  visit.frame += 11 * Second;
-  visit.Step();
-  EXPECT_THAT(visit.client.events, ElementsAre("lost 1", "new 1", "lost 2", "new 2"));
+  for (const bool moveApartAtADesk : {false, true}) {
+    Scene scene = TestVisit::SceneWithVisitor();
+    if (moveApartAtADesk) scene.boxes = {{0, 2200, 1600, 950, 400}};
+    scene.people = {Person(-2400, TestVisit::DistanceMm).Wait(Second).WalkTo(-250, TestVisit::DistanceMm),
+                    Person(2400, TestVisit::DistanceMm).Wait(3 * Second).WalkTo(250, TestVisit::DistanceMm)};
+    for (Person& person : scene.people)
+      person.Wait(5 * Second);
+    TestVisit visit(scene);
+    visit.client.onlyEventsOf = 0;
+    visit.client.onNewUser = [](XnUserID) {};
+    visit.Play();
+    EXPECT_THAT(visit.client.events, ElementsAre("new 1", "new 2"));
+    visit.client.events.clear();
+    visit.frame += 11 * Second;
+    if (moveApartAtADesk) visit.scene.people[1] = Person(450, TestVisit::DistanceMm);
+    visit.Step();
+    EXPECT_THAT(visit.client.events, ElementsAre("lost 1", "new 1", "lost 2", "new 2"));
+  }
 }
 
 TEST(UserPresenceTest, AUserLeavesComesBackAndIsLostInTheEnd) {

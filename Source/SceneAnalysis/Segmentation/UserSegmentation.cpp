@@ -58,9 +58,11 @@ void FollowGap(uint64_t newGap, SegmentationFrame& frame) {
 
 // What shows less height than this (mm) after a long gap is something that the user left behind. But of somebody at a
 // desk or close to the camera little showed before the gap, too. Half of that is enough: he may have had his hands up.
-int MinHeightAfterGap(const SceneUser& user, const RoomProjection& room) {
-  if (user.area < HiddenArea) return MinPersonHeight;
-  const int heightBefore = room.Length(user.box.maxY - user.box.minY, user.box.maxZ);
+int MinHeightAfterGap(const SceneUser& user, const SceneUsers& users, const RoomProjection& room) {
+  // Somebody whom he touched may have had all of his pixels.
+  const SceneUser& seen = user.area < HiddenArea ? users[user.takenOverBy] : user;
+  if (seen.area < HiddenArea) return MinPersonHeight;  // he was hidden
+  const int heightBefore = room.Length(seen.box.maxY - seen.box.minY, seen.box.maxZ);
   return std::min(heightBefore / 2, MinPersonHeight);
 }
 
@@ -72,7 +74,7 @@ void ForgetUsers(const SegmentationFrame& frame, ComponentTable& components, Sce
     if (!user.alive) continue;
     user.ccs.RemoveIf([&](int label) { return components[label].userId != user.id; });
     if (const auto body = user.ccs; !body.Empty()) {
-      const int minHeight = MinHeightAfterGap(user, frame.room);
+      const int minHeight = MinHeightAfterGap(user, users, frame.room);
       user.InitFromBox(BoundsOf(user, components), user.id, frame.room);
       user.ccs = body;
       if (user.height < minHeight) users.Kill(user, components);
